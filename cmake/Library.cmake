@@ -1,0 +1,47 @@
+# Every folder of code is one library. Its headers are included by folder name ("json/Reader.h") and only from
+# libraries that link it, because each library offers its own folder and nothing else on the include path.
+#
+# trevalon_library(NAME [LINKS library...] [PACKAGES target...])
+#   builds lib NAME from every .cpp of the current folder, and, where tests/NAME/ has .cpp files, its test program.
+#   A library links only libraries that were declared before it: a dependency against the order does not configure.
+function(trevalon_library name)
+    cmake_parse_arguments(LIBRARY "" "" "LINKS;PACKAGES;TEST_LINKS" ${ARGN})
+
+    set(include_folder ${CMAKE_BINARY_DIR}/include/${name})
+    file(MAKE_DIRECTORY ${include_folder})
+    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${include_folder}/${name} SYMBOLIC)
+
+    foreach(dependency IN LISTS LIBRARY_LINKS)
+        if(NOT TARGET ${dependency})
+            message(FATAL_ERROR "${name} may not use ${dependency}: it stands below ${name} in the order of the folders.")
+        endif()
+    endforeach()
+
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+    if(sources)
+        add_library(${name} STATIC ${sources})
+        set(visibility PUBLIC)
+    else()
+        add_library(${name} INTERFACE)
+        set(visibility INTERFACE)
+    endif()
+    target_include_directories(${name} ${visibility} ${include_folder})
+    target_link_libraries(${name} ${visibility} ${LIBRARY_LINKS} ${LIBRARY_PACKAGES})
+
+    trevalon_test(${name} LINKS ${name} ${LIBRARY_TEST_LINKS})
+endfunction()
+
+# The test program of a folder: every .cpp of tests/NAME/.
+function(trevalon_test name)
+    cmake_parse_arguments(TEST "" "" "LINKS" ${ARGN})
+    if(NOT TREVALON_TESTS)
+        return()
+    endif()
+    file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${name}/*.cpp)
+    if(tests)
+        add_executable(test-${name} ${tests})
+        target_link_libraries(test-${name} PRIVATE ${TEST_LINKS} GTest::gmock GTest::gtest_main)
+        target_compile_definitions(test-${name} PRIVATE TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${name}")
+        gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+    endif()
+endfunction()

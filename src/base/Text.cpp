@@ -1,0 +1,47 @@
+#include "base/Text.h"
+
+#include <unicode/locid.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+#include <unicode/utf8.h>
+
+#include <algorithm>
+
+std::string_view trim(std::string_view text)
+{
+    auto const* data = reinterpret_cast<std::uint8_t const*>(text.data());
+    auto size = static_cast<std::int32_t>(text.size());
+    std::int32_t start = 0;
+    while (start < size) {
+        std::int32_t next = start;
+        UChar32 character;
+        U8_NEXT(data, next, size, character);
+        if (character < 0 || !u_isUWhiteSpace(character))
+            break;
+        start = next;
+    }
+    std::int32_t end = size;
+    while (end > start) {
+        std::int32_t previous = end;
+        UChar32 character;
+        U8_PREV(data, start, previous, character);
+        if (character < 0 || !u_isUWhiteSpace(character))
+            break;
+        end = previous;
+    }
+    return text.substr(start, end - start);
+}
+
+std::string to_lower(std::string_view text)
+{
+    std::string lower;
+    icu::UnicodeString::fromUTF8({ text.data(), static_cast<std::int32_t>(text.size()) })
+        .toLower(icu::Locale::getRoot())
+        .toUTF8String(lower);
+    return lower;
+}
+
+std::size_t count_characters(std::string_view text)
+{
+    return static_cast<std::size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }));
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstddef>
+#include <string>
+#include <string_view>
+
+// The text without the Unicode white space at both ends.
+std::string_view trim(std::string_view);
+
+// Full Unicode lower case, independent of the locale.
+std::string to_lower(std::string_view);
+
+// The number of Unicode characters (scalar values) in valid UTF-8.
+std::size_t count_characters(std::string_view);

@@ -1,0 +1,50 @@
+#include "base/Uuid.h"
+
+#include <fmt/format.h>
+
+namespace {
+
+std::optional<unsigned> hexadecimal_digit(char character)
+{
+    if (character >= '0' && character <= '9')
+        return character - '0';
+    if (character >= 'a' && character <= 'f')
+        return character - 'a' + 10;
+    if (character >= 'A' && character <= 'F')
+        return character - 'A' + 10;
+    return {};
+}
+
+}
+
+std::optional<Uuid> Uuid::parse(std::string_view text)
+{
+    Uuid uuid;
+    std::size_t digits = 0;
+    for (char character : text) {
+        if (character == '-')
+            continue;
+        auto digit = hexadecimal_digit(character);
+        if (!digit || digits == 32)
+            return {};
+        uuid.high = uuid.high << 4 | uuid.low >> 60;
+        uuid.low = uuid.low << 4 | *digit;
+        ++digits;
+    }
+    if (digits != 32)
+        return {};
+    return uuid;
+}
+
+std::optional<Uuid> Uuid::parse_hyphenated(std::string_view text)
+{
+    if (text.size() != 36 || text[8] != '-' || text[13] != '-' || text[18] != '-' || text[23] != '-')
+        return {};
+    return parse(text);
+}
+
+std::string Uuid::to_string() const
+{
+    return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:012x}",
+        high >> 32, high >> 16 & 0xffff, high & 0xffff, low >> 48, low & 0xffff'ffff'ffff);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The 128-bit identifier of riders, horses, judges, entries, performances, classes and programs, ordered as an
+// unsigned number.
+struct Uuid {
+    std::uint64_t high { 0 };
+    std::uint64_t low { 0 };
+
+    auto operator<=>(Uuid const&) const = default;
+
+    // 32 hexadecimal digits of either case, hyphens anywhere.
+    static std::optional<Uuid> parse(std::string_view text);
+    // Exactly the form that to_string writes, digits of either case.
+    static std::optional<Uuid> parse_hyphenated(std::string_view text);
+
+    // 01234567-89ab-cdef-0123-456789abcdef
+    std::string to_string() const;
+};
