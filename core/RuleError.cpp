@@ -4,12 +4,6 @@
 
 #include <algorithm>
 
-std::string_view name_of(JudgePosition position)
-{
-    constexpr std::string_view letters = "CEHMB";
-    return letters.substr(static_cast<std::size_t>(position), 1);
-}
-
 RuleError RuleError::field(std::string_view path, std::string_view code, std::string_view message)
 {
     return { std::string(code), fmt::format("{}: {}", message, path), { { "field", std::string(path) } } };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -19,6 +20,17 @@ enum class JudgePosition : std::uint8_t {
     M,
     B,
 };
+
+// Every enumeration that is written somewhere has such a function: its written names, in the order of its values.
+constexpr std::array<std::string_view, 5> spellings(JudgePosition)
+{
+    return { "C", "E", "H", "M", "B" };
+}
+
+constexpr std::string_view name_of(JudgePosition position)
+{
+    return spellings(position)[static_cast<std::size_t>(position)];
+}
 
 // The first violation that the rules met: a snake_case code for programs, a Russian message for people, and the data
 // that the message names.
@@ -53,9 +65,6 @@ struct RuleError {
 
 template<typename T = void>
 using RuleResult = Result<T, RuleError>;
-
-// The single Latin capital letter.
-std::string_view name_of(JudgePosition);
 
 // The version of the rules, which every answer carries and stored answers are checked against.
 constexpr std::string_view core_version = "0.1.17";
