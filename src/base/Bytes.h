@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -8,6 +9,9 @@
 
 using Bytes = std::vector<std::uint8_t>;
 using ByteView = std::span<std::uint8_t const>;
+
+// A key, a digest or a salt.
+using Bytes32 = std::array<std::uint8_t, 32>;
 
 inline ByteView bytes_of(std::string_view text)
 {

@@ -35,19 +35,19 @@ decltype(auto) take_value(tl::expected<T, E>&& result)
 
 // The value of an expression that may fail; on failure the enclosing function returns that failure, converted to its
 // own kind of error.
-#define TRY(expression)                                                            \
-    ({                                                                             \
-        auto try_result = (expression);                                            \
-        if (!try_result.has_value()) [[unlikely]]                                  \
-            return tl::unexpected(std::move(try_result).error());                  \
-        ::detail::take_value(std::move(try_result));                               \
+#define TRY(expression) \
+    ({ \
+        auto try_result = (expression); \
+        if (!try_result.has_value()) [[unlikely]] \
+            return tl::unexpected(std::move(try_result).error()); \
+        ::detail::take_value(std::move(try_result)); \
     })
 
 // The value of an expression that may fail; on failure the enclosing function returns the given error instead.
-#define TRY_OR(expression, failure)                                                \
-    ({                                                                             \
-        auto try_result = (expression);                                            \
-        if (!try_result.has_value()) [[unlikely]]                                  \
-            return fail(failure);                                                  \
-        ::detail::take_value(std::move(try_result));                               \
+#define TRY_OR(expression, failure) \
+    ({ \
+        auto try_result = (expression); \
+        if (!try_result.has_value()) [[unlikely]] \
+            return fail(failure); \
+        ::detail::take_value(std::move(try_result)); \
     })

@@ -45,3 +45,15 @@ std::size_t count_characters(std::string_view text)
 {
     return static_cast<std::size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }));
 }
+
+bool is_valid_utf8(std::string_view text)
+{
+    auto const* data = reinterpret_cast<std::uint8_t const*>(text.data());
+    for (std::size_t position = 0; position < text.size();) {
+        UChar32 character;
+        U8_NEXT(data, position, text.size(), character);
+        if (character < 0)
+            return false;
+    }
+    return true;
+}

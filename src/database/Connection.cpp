@@ -1,0 +1,77 @@
+#include "database/Connection.h"
+
+#include <utility>
+
+#include "database/Query.h"
+
+DatabaseResult<Connection> Connection::open(std::string const& name, int flags)
+{
+    if (name.find('\0') != name.npos)
+        return fail(DatabaseError { DatabaseError::EngineFailure { SQLITE_CANTOPEN, "the path holds a zero byte" } });
+    sqlite3* handle = nullptr;
+    auto code = sqlite3_open_v2(name.c_str(), &handle, flags | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE, nullptr);
+    Connection connection(handle);
+    if (code != SQLITE_OK)
+        return fail(DatabaseError { DatabaseError::EngineFailure { code, sqlite3_errmsg(handle) } });
+    return connection;
+}
+
+DatabaseResult<Connection> Connection::open(std::filesystem::path const& path)
+{
+    return open(path.native(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+}
+
+DatabaseResult<Connection> Connection::open_read_only(std::filesystem::path const& path)
+{
+    return open(path.native(), SQLITE_OPEN_READONLY);
+}
+
+DatabaseResult<Connection> Connection::open_in_memory()
+{
+    return open(":memory:", SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+}
+
+void Connection::set_busy_timeout(int milliseconds)
+{
+    sqlite3_busy_timeout(handle(), milliseconds);
+}
+
+DatabaseResult<Transaction> Transaction::begin(Connection& connection)
+{
+    TRY(execute_batch(connection, "BEGIN IMMEDIATE"));
+    return Transaction(connection.handle());
+}
+
+DatabaseResult<Transaction> Transaction::begin_reading(Connection& connection)
+{
+    TRY(execute_batch(connection, "BEGIN DEFERRED"));
+    return Transaction(connection.handle());
+}
+
+Transaction::Transaction(Transaction&& other) noexcept
+    : m_handle(std::exchange(other.m_handle, nullptr))
+{
+}
+
+Transaction::~Transaction()
+{
+    roll_back();
+}
+
+void Transaction::roll_back()
+{
+    // Some failures have ended the transaction already.
+    if (m_handle && !sqlite3_get_autocommit(m_handle))
+        sqlite3_exec(m_handle, "ROLLBACK", nullptr, nullptr, nullptr);
+    m_handle = nullptr;
+}
+
+DatabaseResult<> Transaction::commit()
+{
+    auto code = sqlite3_exec(m_handle, "COMMIT", nullptr, nullptr, nullptr);
+    std::string message = code == SQLITE_OK ? "" : sqlite3_errmsg(m_handle);
+    roll_back();
+    if (code != SQLITE_OK)
+        return fail(DatabaseError { DatabaseError::EngineFailure { code, std::move(message) } });
+    return {};
+}

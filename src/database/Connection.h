@@ -1,0 +1,64 @@
+#pragma once
+
+#include <sqlite3.h>
+
+#include <filesystem>
+#include <memory>
+
+#include "database/DatabaseError.h"
+
+// An open SQLite database. It belongs to the operation that opened it, is used by one thread at a time, and closes
+// itself.
+class Connection {
+public:
+    // Creates the file when it is missing.
+    static DatabaseResult<Connection> open(std::filesystem::path const&);
+    // Neither creates nor changes the file.
+    static DatabaseResult<Connection> open_read_only(std::filesystem::path const&);
+    static DatabaseResult<Connection> open_in_memory();
+
+    // How long a statement waits for the lock of another connection.
+    void set_busy_timeout(int milliseconds);
+
+    // For facilities of the engine that have no function of ours.
+    sqlite3* handle() const { return m_handle.get(); }
+
+private:
+    struct Close {
+        void operator()(sqlite3* handle) const { sqlite3_close_v2(handle); }
+    };
+
+    explicit Connection(sqlite3* handle)
+        : m_handle(handle)
+    {
+    }
+
+    static DatabaseResult<Connection> open(std::string const& name, int flags);
+
+    std::unique_ptr<sqlite3, Close> m_handle;
+};
+
+// A transaction that takes the database's write lock at its beginning, so that what it reads stays true until it ends.
+// Unless it is committed, it is rolled back when this object goes.
+class Transaction {
+public:
+    static DatabaseResult<Transaction> begin(Connection&);
+    // Only reads, one state of the database throughout, and takes no write lock.
+    static DatabaseResult<Transaction> begin_reading(Connection&);
+    Transaction(Transaction&&) noexcept;
+    Transaction& operator=(Transaction&&) = delete;
+    ~Transaction();
+
+    // A commit that fails leaves nothing of the transaction behind.
+    DatabaseResult<> commit();
+
+private:
+    explicit Transaction(sqlite3* handle)
+        : m_handle(handle)
+    {
+    }
+
+    void roll_back();
+
+    sqlite3* m_handle;
+};

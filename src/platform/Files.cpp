@@ -1,0 +1,171 @@
+#include "platform/Files.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+
+namespace {
+
+class Descriptor {
+public:
+    explicit Descriptor(int number)
+        : m_number(number)
+    {
+    }
+    Descriptor(Descriptor const&) = delete;
+    ~Descriptor()
+    {
+        if (m_number >= 0)
+            close(m_number);
+    }
+
+    explicit operator bool() const { return m_number >= 0; }
+    operator int() const { return m_number; }
+    int release() { return std::exchange(m_number, -1); }
+
+private:
+    int m_number;
+};
+
+Result<std::optional<struct stat>> inspect_path_entry(std::filesystem::path const& path)
+{
+    struct stat entry;
+    if (lstat(path.c_str(), &entry) == 0)
+        return entry;
+    if (errno == ENOENT)
+        return std::nullopt;
+    return fail(ErrorCode::storage_unavailable);
+}
+
+}
+
+Result<bool> inspect_plain_file(std::filesystem::path const& path)
+{
+    auto entry = TRY(inspect_path_entry(path));
+    if (entry && (!S_ISREG(entry->st_mode) || entry->st_nlink != 1))
+        return fail(ErrorCode::storage_unavailable);
+    return entry.has_value();
+}
+
+Result<bool> inspect_folder(std::filesystem::path const& path)
+{
+    if (!path.is_absolute())
+        return fail(ErrorCode::storage_unavailable);
+    auto entry = TRY(inspect_path_entry(path));
+    if (entry && !S_ISDIR(entry->st_mode))
+        return fail(ErrorCode::storage_unavailable);
+    return entry.has_value();
+}
+
+Result<> ensure_folder(std::filesystem::path const& path)
+{
+    if (TRY(inspect_folder(path)))
+        return {};
+    std::error_code error;
+    if (path.has_parent_path() && !std::filesystem::is_directory(path.parent_path(), error))
+        TRY(ensure_folder(path.parent_path()));
+    if (mkdir(path.c_str(), 0700) != 0 && errno != EEXIST)
+        return fail(ErrorCode::storage_unavailable);
+    if (!TRY(inspect_folder(path)))
+        return fail(ErrorCode::storage_unavailable);
+    return {};
+}
+
+Result<Bytes> read_file(std::filesystem::path const& path, std::size_t limit)
+{
+    // Without O_NONBLOCK, a pipe in the file's place would keep us waiting for its writer.
+    Descriptor file { open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC) };
+    struct stat entry;
+    if (!file || fstat(file, &entry) != 0 || !S_ISREG(entry.st_mode) || static_cast<std::size_t>(entry.st_size) > limit)
+        return fail(ErrorCode::storage_unavailable);
+    Bytes content(static_cast<std::size_t>(entry.st_size));
+    for (std::size_t size = 0; size < content.size();) {
+        auto count = read(file, content.data() + size, content.size() - size);
+        if (count == 0 || (count < 0 && errno != EINTR))
+            return fail(ErrorCode::storage_unavailable);
+        if (count > 0)
+            size += static_cast<std::size_t>(count);
+    }
+    return content;
+}
+
+Result<PendingFile> PendingFile::create(std::filesystem::path const& folder)
+{
+    auto path = (folder / ".tmpXXXXXX").native();
+    Descriptor file { TRY(inspect_folder(folder)) ? mkostemp(path.data(), O_CLOEXEC) : -1 };
+    if (!file)
+        return fail(ErrorCode::storage_unavailable);
+    return PendingFile(std::move(path));
+}
+
+PendingFile::PendingFile(PendingFile&& other) noexcept
+    : m_temporary_path(std::exchange(other.m_temporary_path, {}))
+{
+}
+
+PendingFile::~PendingFile()
+{
+    if (!m_temporary_path.empty())
+        unlink(m_temporary_path.c_str());
+}
+
+Result<> PendingFile::append(ByteView content)
+{
+    Descriptor file { open(m_temporary_path.c_str(), O_WRONLY | O_APPEND | O_NOFOLLOW | O_CLOEXEC) };
+    if (!file)
+        return fail(ErrorCode::storage_unavailable);
+    while (!content.empty()) {
+        auto count = write(file, content.data(), content.size());
+        if (count < 0 && errno != EINTR)
+            return fail(ErrorCode::storage_unavailable);
+        if (count > 0)
+            content = content.subspan(static_cast<std::size_t>(count));
+    }
+    return {};
+}
+
+Result<> PendingFile::publish(std::string const& name)
+{
+    Descriptor folder { open(m_temporary_path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
+    if (!folder)
+        return fail(ErrorCode::storage_unavailable);
+    auto temporary_name = m_temporary_path.filename();
+    Descriptor file { openat(folder, temporary_name.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC) };
+    if (!file || fsync(file) != 0 || renameat2(folder, temporary_name.c_str(), folder, name.c_str(), RENAME_NOREPLACE) != 0)
+        return fail(ErrorCode::storage_unavailable);
+    m_temporary_path.clear();
+    if (fsync(folder) != 0) {
+        unlinkat(folder, name.c_str(), 0);
+        return fail(ErrorCode::storage_unavailable);
+    }
+    return {};
+}
+
+Result<FileLock> FileLock::acquire(std::filesystem::path const& path)
+{
+    TRY(inspect_plain_file(path));
+    Descriptor file { open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600) };
+    if (!file || !TRY(inspect_plain_file(path)))
+        return fail(ErrorCode::storage_unavailable);
+    if (flock(file, LOCK_EX | LOCK_NB) != 0)
+        return fail(errno == EWOULDBLOCK ? ErrorCode::workspace_busy : ErrorCode::storage_unavailable);
+    return FileLock(file.release());
+}
+
+FileLock::FileLock(FileLock&& other) noexcept
+    : m_descriptor(std::exchange(other.m_descriptor, -1))
+{
+}
+
+FileLock::~FileLock()
+{
+    if (m_descriptor >= 0)
+        close(m_descriptor);
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <filesystem>
+
+#include "base/Bytes.h"
+#include "base/Result.h"
+
+// Files and folders of the program. Links are never followed in the last part of a path: what may stand there is a
+// plain file or a folder, and anything else is a failure. Every failure is storage_unavailable unless stated otherwise.
+
+// Whether a regular file stands there that has no second name. Answered without opening it: closing any descriptor of
+// a database file would drop the locks that this process holds on it.
+Result<bool> inspect_plain_file(std::filesystem::path const&);
+
+// Whether a folder stands there. The path must be absolute.
+Result<bool> inspect_folder(std::filesystem::path const&);
+
+// Creates the folder, and missing parents, for this user alone, unless it is there.
+Result<> ensure_folder(std::filesystem::path const&);
+
+// The content of a regular file of at most `limit` bytes.
+Result<Bytes> read_file(std::filesystem::path const&, std::size_t limit);
+
+// A file that appears under its name only when it is whole and on the disk. Until then it stands in the same folder
+// under a temporary name, and vanishes with this object.
+class PendingFile {
+public:
+    static Result<PendingFile> create(std::filesystem::path const& folder);
+    PendingFile(PendingFile&&) noexcept;
+    PendingFile& operator=(PendingFile&&) = delete;
+    ~PendingFile();
+
+    // For a writer that takes a path.
+    std::filesystem::path const& temporary_path() const { return m_temporary_path; }
+
+    Result<> append(ByteView);
+
+    // Gives the file its name. Fails when the name is taken: nothing is ever replaced.
+    Result<> publish(std::string const& name);
+
+private:
+    explicit PendingFile(std::filesystem::path temporary_path)
+        : m_temporary_path(std::move(temporary_path))
+    {
+    }
+
+    std::filesystem::path m_temporary_path;
+};
+
+// Holds a lock file for this object alone, against other processes and against this one.
+class FileLock {
+public:
+    // Creates the file when it is missing. Does not wait: a lock that is held is workspace_busy.
+    static Result<FileLock> acquire(std::filesystem::path const&);
+    FileLock(FileLock&&) noexcept;
+    FileLock& operator=(FileLock&&) = delete;
+    ~FileLock();
+
+private:
+    explicit FileLock(int descriptor)
+        : m_descriptor(descriptor)
+    {
+    }
+
+    int m_descriptor;
+};

@@ -1,0 +1,56 @@
+#include "platform/Folders.h"
+
+#include <pwd.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <future>
+#include <thread>
+
+#include "platform/Files.h"
+
+static std::filesystem::path home_folder()
+{
+    if (auto const* home = std::getenv("HOME"); home && *home)
+        return home;
+    auto const* user = getpwuid(getuid());
+    return user ? user->pw_dir : "";
+}
+
+Result<std::filesystem::path> data_folder()
+{
+    auto const* configured = std::getenv("XDG_DATA_HOME");
+    std::filesystem::path parent = configured ? configured : "";
+    if (!parent.is_absolute())
+        parent = home_folder() / ".local/share";
+    auto folder = parent / "local.trevalon.desktop";
+    TRY(ensure_folder(folder));
+    return folder;
+}
+
+Result<> show_in_file_manager(std::filesystem::path const& folder)
+{
+    if (!folder.is_absolute())
+        return fail(ErrorCode::storage_unavailable);
+    std::string program = "xdg-open";
+    auto path = folder.native();
+    char* arguments[] { program.data(), path.data(), nullptr };
+    pid_t process;
+    if (posix_spawnp(&process, program.c_str(), nullptr, nullptr, arguments, environ) != 0)
+        return fail(ErrorCode::storage_unavailable);
+
+    std::promise<int> end;
+    auto status = end.get_future();
+    std::thread([process, end = std::move(end)]() mutable {
+        int status = -1;
+        waitpid(process, &status, 0);
+        end.set_value(status);
+    }).detach();
+    // Where xdg-open hands over to a running desktop it ends at once; otherwise it becomes the file manager and stays.
+    if (status.wait_for(std::chrono::seconds(2)) == std::future_status::ready && status.get() != 0)
+        return fail(ErrorCode::storage_unavailable);
+    return {};
+}

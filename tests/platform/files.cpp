@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+#include <cstdlib>
+#include <fstream>
+
+#include "platform/Files.h"
+#include "platform/Folders.h"
+
+namespace fs = std::filesystem;
+
+class Files : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        auto name = (fs::temp_directory_path() / "trevalon-test-XXXXXX").native();
+        folder = mkdtemp(name.data());
+    }
+    void TearDown() override { fs::remove_all(folder); }
+
+    std::vector<std::string> names() const
+    {
+        std::vector<std::string> names;
+        for (auto const& entry : fs::directory_iterator(folder))
+            names.push_back(entry.path().filename());
+        return names;
+    }
+
+    fs::path folder;
+};
+
+TEST_F(Files, AppearWholeOrNotAtAll)
+{
+    {
+        auto file = PendingFile::create(folder).value();
+        ASSERT_TRUE(file.append(bytes_of("одна, ")));
+        ASSERT_TRUE(file.append(bytes_of("вторая")));
+        ASSERT_TRUE(file.publish("report"));
+    }
+    {
+        auto rival = PendingFile::create(folder).value();
+        ASSERT_TRUE(rival.append(bytes_of("другая")));
+        EXPECT_EQ(rival.publish("report").error(), ErrorCode::storage_unavailable);
+    }
+    EXPECT_EQ(names(), std::vector<std::string> { "report" });
+    EXPECT_EQ(text_of(read_file(folder / "report", 64).value()), "одна, вторая");
+    EXPECT_FALSE(read_file(folder / "report", 8));
+
+    fs::create_directory_symlink(folder, folder / "link");
+    EXPECT_FALSE(PendingFile::create(folder / "link"));
+    EXPECT_FALSE(PendingFile::create(folder / "missing"));
+}
+
+TEST_F(Files, AreInspectedWithoutFollowingLinks)
+{
+    std::ofstream(folder / "plain") << "x";
+    std::ofstream(folder / "twice") << "x";
+    fs::create_hard_link(folder / "twice", folder / "second name");
+    fs::create_symlink(folder / "plain", folder / "link");
+    fs::create_directory_symlink(folder, folder / "folder link");
+
+    EXPECT_EQ(inspect_plain_file(folder / "plain"), true);
+    EXPECT_EQ(inspect_plain_file(folder / "missing"), false);
+    for (auto const* name : { "twice", "link", "." })
+        EXPECT_FALSE(inspect_plain_file(folder / name).has_value()) << name;
+    EXPECT_FALSE(read_file(folder / "link", 64));
+
+    EXPECT_EQ(inspect_folder(folder), true);
+    EXPECT_EQ(inspect_folder(folder / "missing"), false);
+    for (auto const& path : { folder / "plain", folder / "folder link", fs::path("relative") })
+        EXPECT_FALSE(inspect_folder(path).has_value()) << path;
+}
+
+TEST_F(Files, LocksExcludeThisProcessToo)
+{
+    {
+        auto lock = FileLock::acquire(folder / "lock");
+        ASSERT_TRUE(lock);
+        EXPECT_EQ(FileLock::acquire(folder / "lock").error(), ErrorCode::workspace_busy);
+    }
+    EXPECT_TRUE(FileLock::acquire(folder / "lock"));
+    fs::create_symlink(folder / "lock", folder / "link");
+    EXPECT_EQ(FileLock::acquire(folder / "link").error(), ErrorCode::storage_unavailable);
+}
+
+TEST_F(Files, OfTheProgramLieInTheUsersDataFolder)
+{
+    setenv("HOME", folder.c_str(), 1);
+    setenv("XDG_DATA_HOME", "relative", 1);
+    EXPECT_EQ(data_folder().value(), folder / ".local/share/local.trevalon.desktop");
+    setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
+    EXPECT_EQ(data_folder().value(), folder / "data/local.trevalon.desktop");
+    struct stat entry;
+    ASSERT_EQ(stat((folder / "data/local.trevalon.desktop").c_str(), &entry), 0);
+    EXPECT_EQ(entry.st_mode & 0777, 0700);
+}
+
+// The path reaches the desktop as one argument, whatever it is made of.
+TEST_F(Files, AreShownInTheFileManager)
+{
+    setenv("PATH", (folder.native() + ":" + std::getenv("PATH")).c_str(), 1);
+    auto strange = folder / "$(touch x); 'папка'";
+    auto set_program = [&](std::string const& script) {
+        std::ofstream(folder / "xdg-open") << "#!/bin/sh\n" + script;
+        fs::permissions(folder / "xdg-open", fs::perms::owner_all);
+    };
+    set_program("printf %s \"$1\" > '" + folder.native() + "/shown'");
+    ASSERT_TRUE(show_in_file_manager(strange));
+    EXPECT_EQ(text_of(read_file(folder / "shown", 4096).value()), strange.native());
+
+    set_program("exit 3");
+    EXPECT_EQ(show_in_file_manager(strange).error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(show_in_file_manager("relative").error(), ErrorCode::storage_unavailable);
+}
