@@ -1,0 +1,34 @@
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// Threads for work that blocks on databases, files and the network. A task that finds every thread taken gets a new
+// one, so tasks that wait for something do not hold up the others.
+class WorkerPool {
+public:
+    WorkerPool();
+    ~WorkerPool() { finish(); }
+
+    // The task must not throw.
+    void run(std::function<void()> task);
+
+    // Waits until every task has ended, those that tasks start meanwhile included, and ends the threads.
+    void finish();
+
+private:
+    void work();
+
+    std::mutex m_mutex;
+    std::condition_variable m_work_arrived;
+    std::condition_variable m_work_done;
+    std::deque<std::function<void()>> m_waiting_tasks;
+    std::vector<std::thread> m_threads;
+    std::size_t m_idle_threads { 0 };
+    std::size_t m_unfinished_tasks { 0 };
+    bool m_finished { false };
+};
