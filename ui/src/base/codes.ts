@@ -1,0 +1,5 @@
+// The code that opens a roster. It comes to the secretary apart from the file.
+
+export const isTransferCode = (text: string) => /^[A-Za-z0-9_-]{43}$/.test(text);
+
+export const wrongTransferCode = 'Вставьте код из 43 символов целиком.';

@@ -1,0 +1,136 @@
+import { useEffect, useRef, useState, type FormEvent } from 'react';
+import { isTransferCode, wrongTransferCode } from '../base/codes';
+import { formatDays } from '../base/times';
+import { readErrorCode } from '../client/errors';
+import { CodeInput } from '../client/FilePicker';
+import { findWorkspaceSlotsByCode, openWorkspaceSlot, type FoundSlot } from '../client/slots';
+import { ActionMessages, useAction } from '../client/useAction';
+import type { OpenCompetition } from '../frame/useCompetitions';
+import { copyLabel } from './copies';
+
+// Finds the saved competitions that a transfer code opens, and opens the only one at once.
+export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen: OpenCompetition }) {
+    const action = useAction();
+    const [found, setFound] = useState<{ code: string; slots: FoundSlot[] } | null>(null);
+    const input = useRef<HTMLInputElement>(null);
+    const foundTitle = useRef<HTMLHeadingElement>(null);
+    const shown = useRef(true);
+    const choices = found && found.slots.length > 1 ? found.slots : null;
+    const wrongCode = action.problem?.field === 'code';
+
+    useEffect(() => {
+        shown.current = true;
+        return () => {
+            shown.current = false;
+        };
+    }, []);
+    useEffect(() => foundTitle.current?.focus(), [choices]);
+
+    function clear() {
+        setFound(null);
+        action.setProblem(null);
+    }
+
+    async function search(event: FormEvent) {
+        event.preventDefault();
+        if (locked || action.busy) return;
+        const code = input.current!.value.trim();
+        input.current!.value = '';
+        clear();
+        if (!isTransferCode(code)) {
+            action.setProblem({ text: wrongTransferCode, field: 'code' });
+            input.current!.focus();
+            return;
+        }
+        let slots: FoundSlot[] = [];
+        const searched = await action.run(
+            {
+                status: 'Ищем сохранённые составы…',
+                failure: explain('Не удалось открыть состав по этому коду. Можно выбрать копию из списка.'),
+            },
+            async () => {
+                slots = await findWorkspaceSlotsByCode(code);
+            },
+        );
+        if (!searched || !shown.current) return;
+        setFound({ code, slots });
+        if (slots.length === 1) await open(slots[0]!, code);
+    }
+
+    const open = (slot: FoundSlot, code: string) =>
+        action.run(
+            {
+                status: 'Открываем состав…',
+                failure: explain(
+                    'Не удалось открыть выбранную копию. Проверьте код или попробуйте открыть её из списка.',
+                ),
+            },
+            () => onOpen(() => openWorkspaceSlot(slot.id, code)),
+        );
+
+    return (
+        <section className="card desktop-app-find" aria-labelledby="workspace-find-title">
+            <h3 id="workspace-find-title">Поиск сохранённого состава</h3>
+            <form className="desktop-app-find-form" noValidate aria-busy={action.busy} onSubmit={search}>
+                <label htmlFor="workspace-find-code">Код переноса сохранённого состава</label>
+                <CodeInput
+                    id="workspace-find-code"
+                    ref={input}
+                    disabled={locked || action.busy}
+                    aria-invalid={wrongCode || undefined}
+                    aria-describedby={wrongCode ? 'workspace-find-error' : undefined}
+                    onChange={clear}
+                />
+                <button type="submit" disabled={locked || action.busy}>
+                    Найти по коду
+                </button>
+            </form>
+            <ActionMessages action={action} id="workspace-find-error" />
+            {found?.slots.length === 0 && <p role="status">С таким кодом сохранённых составов нет.</p>}
+            {choices && (
+                <section className="desktop-app-found" aria-labelledby="workspace-found-title">
+                    <div className="desktop-app-local-row">
+                        <h4 id="workspace-found-title" ref={foundTitle} tabIndex={-1}>
+                            Найденные соревнования
+                        </h4>
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={locked || action.busy}
+                            onClick={() => {
+                                clear();
+                                input.current?.focus();
+                            }}
+                        >
+                            Очистить поиск
+                        </button>
+                    </div>
+                    <ul>
+                        {choices.map((slot) => (
+                            <li key={slot.id}>
+                                <div>
+                                    <h5>{slot.name}</h5>
+                                    <p className="muted">
+                                        {formatDays(slot.startsOn, slot.endsOn)} · {copyLabel(slot.id)}
+                                    </p>
+                                </div>
+                                <button
+                                    type="button"
+                                    className="button-secondary"
+                                    aria-label={`Открыть состав ${slot.name} (${copyLabel(slot.id)})`}
+                                    disabled={locked || action.busy}
+                                    onClick={() => open(slot, found!.code)}
+                                >
+                                    Открыть состав
+                                </button>
+                            </li>
+                        ))}
+                    </ul>
+                </section>
+            )}
+        </section>
+    );
+}
+
+const explain = (otherwise: string) => (rejection: unknown) =>
+    readErrorCode(rejection) === 'workspace_busy' ? 'Дождитесь окончания текущей операции и повторите.' : otherwise;

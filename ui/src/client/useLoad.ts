@@ -1,0 +1,61 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { readErrorCode, readErrorMessage } from './errors';
+
+export interface Loaded<T> {
+    value: T | undefined; // stays while it is read again
+    loading: boolean;
+    failure: { code?: string; text: string } | null;
+    reload: () => void;
+    replace: (value: T) => void; // with a newer answer, such as that of a save
+}
+
+// Reads something from the program when the component appears and whenever `read` changes, which must therefore be a
+// stable function. Only the answer to the latest question counts.
+export function useLoad<T>(read: () => Promise<T>, fallback: string): Loaded<T> {
+    const latest = useRef(0);
+    const [reloads, setReloads] = useState(0);
+    const [state, setState] = useState<Pick<Loaded<T>, 'value' | 'loading' | 'failure'>>({
+        value: undefined,
+        loading: true,
+        failure: null,
+    });
+
+    useEffect(() => {
+        const question = ++latest.current;
+        const wanted = () => latest.current === question;
+        setState(({ value }) => ({ value, loading: true, failure: null }));
+        readFromBusyProgram(read, wanted).then(
+            (value) => wanted() && setState({ value, loading: false, failure: null }),
+            (rejection: unknown) => {
+                const failure = { code: readErrorCode(rejection), text: readErrorMessage(rejection, fallback) };
+                if (wanted()) setState(({ value }) => ({ value, loading: false, failure }));
+            },
+        );
+        return () => {
+            latest.current++;
+        };
+    }, [read, fallback, reloads]);
+
+    return {
+        ...state,
+        reload: useCallback(() => setReloads((count) => count + 1), []),
+        replace: useCallback((value: T) => {
+            latest.current++;
+            setState({ value, loading: false, failure: null });
+        }, []),
+    };
+}
+
+// While a page loads, another of its reads may hold the workspace for a moment.
+async function readFromBusyProgram<T>(read: () => Promise<T>, wanted: () => boolean): Promise<T> {
+    for (const delay of [100, 250, 500]) {
+        try {
+            return await read();
+        } catch (rejection) {
+            if (readErrorCode(rejection) !== 'workspace_busy') throw rejection;
+            await new Promise((resolve) => setTimeout(resolve, delay));
+            if (!wanted()) throw rejection;
+        }
+    }
+    return read();
+}

@@ -1,0 +1,23 @@
+import { createContext, useContext, useMemo, type ReactNode } from 'react';
+import { withWorkspaceEpoch, type Invoke } from './invoke';
+
+const WorkspaceInvoker = createContext<Invoke | null>(null);
+
+// Binds everything below it to one opening of a competition.
+export function WorkspaceInvokerProvider({ epoch, children }: { epoch: string; children: ReactNode }) {
+    const invoke = useMemo(() => withWorkspaceEpoch(epoch), [epoch]);
+    return <WorkspaceInvoker value={invoke}>{children}</WorkspaceInvoker>;
+}
+
+export function useWorkspaceInvoker(): Invoke {
+    const invoke = useContext(WorkspaceInvoker);
+    if (!invoke) throw new Error('Состав не открыт.');
+    return invoke;
+}
+
+// The object that `factory` builds for the open competition. It and its methods stay the same while the epoch does, so
+// effects may depend on them. `factory` must be a function of a module, not one made while rendering.
+export function useWorkspaceApi<Api>(factory: (invoke: Invoke) => Api): Api {
+    const invoke = useWorkspaceInvoker();
+    return useMemo(() => factory(invoke), [factory, invoke]);
+}

@@ -1,0 +1,137 @@
+import { formatDay } from '../base/times';
+import { useReadinessApi, type ProgramReadiness } from '../client/readiness';
+import type { Discipline, RosterProgram } from '../client/roster';
+import { useLoad } from '../client/useLoad';
+import { disciplineLabels, programsWithStarts } from './programs';
+import type { PageProps } from './sections';
+
+// The programs by day, with what each still lacks and the way to its starts and results.
+export function CompetitionOverview(props: PageProps) {
+    const { roster, saving, onOpen } = props;
+    if (roster.programs.length > 0) return <ProgramsByDay {...props} />;
+    return (
+        <div className="desktop-overview">
+            <h2>Программы соревнования</h2>
+            <p>В сохранённом составе пока нет программ.</p>
+            <button type="button" className="button-secondary" disabled={saving} onClick={() => onOpen('roster')}>
+                Открыть состав
+            </button>
+        </div>
+    );
+}
+
+function ProgramsByDay({ roster, saving, onOpen, hasSection }: PageProps) {
+    const { getDesktopReadiness } = useReadinessApi();
+    const readiness = useLoad(getDesktopReadiness, 'Не удалось получить состояние программ.');
+    const known = readiness.loading || readiness.failure ? undefined : readiness.value;
+    const statuses = new Map(known?.programs.map((status) => [status.programId, status]));
+    const withStarts = new Set(programsWithStarts(roster));
+    const days = [...new Set(roster.programs.map((program) => program.day))].sort();
+
+    const renderActions = (program: RosterProgram) => (
+        <div className="desktop-overview-actions">
+            {hasSection('draw') && (
+                <button
+                    type="button"
+                    className={statuses.get(program.id)?.hasStartList === false ? undefined : 'button-secondary'}
+                    aria-label={`Старты — ${program.name}`}
+                    disabled={saving}
+                    onClick={() => onOpen('draw', program.id)}
+                >
+                    Старты
+                </button>
+            )}
+            {hasSection('results') && (
+                <button
+                    type="button"
+                    className="button-secondary"
+                    aria-label={`Результаты — ${program.name}`}
+                    disabled={saving}
+                    onClick={() => onOpen('results', program.id)}
+                >
+                    Результаты
+                </button>
+            )}
+        </div>
+    );
+
+    return (
+        <div className="desktop-overview">
+            <div className="desktop-overview-programs-heading">
+                <div>
+                    <h2>Программы соревнования</h2>
+                    <p>Число записанных протоколов включает черновики.</p>
+                </div>
+                {!readiness.loading && (
+                    <button type="button" className="button-secondary" disabled={saving} onClick={readiness.reload}>
+                        {readiness.failure ? 'Повторить проверку' : 'Обновить состояние'}
+                    </button>
+                )}
+            </div>
+            {readiness.loading && <p role="status">Проверяем состояние программ…</p>}
+            {readiness.failure && (
+                <p className="error" role="alert">
+                    {readiness.failure.text}
+                </p>
+            )}
+            {days.map((day) => (
+                <section key={day} className="desktop-overview-day" aria-label={`Программы на ${formatDay(day)}`}>
+                    <h3>
+                        <time dateTime={day}>{formatDay(day)}</time>
+                    </h3>
+                    <ul className="desktop-overview-program-list">
+                        {roster.programs
+                            .filter((program) => program.day === day)
+                            .map((program) => (
+                                <li key={program.id} className="desktop-overview-program">
+                                    <div className="desktop-overview-row-heading">
+                                        <div>
+                                            <h4>{program.name}</h4>
+                                            <p>
+                                                {disciplineLabels[program.discipline]}
+                                                {program.arena && ` · ${program.arena}`}
+                                            </p>
+                                        </div>
+                                        {withStarts.has(program) && renderActions(program)}
+                                    </div>
+                                    {known && (
+                                        <ProgramMetrics
+                                            discipline={program.discipline}
+                                            status={statuses.get(program.id)}
+                                        />
+                                    )}
+                                </li>
+                            ))}
+                    </ul>
+                </section>
+            ))}
+        </div>
+    );
+}
+
+function ProgramMetrics({ discipline, status }: { discipline: Discipline; status?: ProgramReadiness }) {
+    if (!status) return <p className="desktop-overview-empty">Состояние программы не получено.</p>;
+    const timing = discipline === 'dressage' ? 'Время стартов' : 'Нормы времени';
+    return (
+        <dl className="desktop-overview-metrics">
+            <Metric term="Допущено заявок" value={status.admittedCount} />
+            <Metric term="Стартовый лист" value={status.hasStartList ? 'Есть' : 'Нет'} ready={status.hasStartList} />
+            <Metric
+                term="Судейство"
+                value={status.judgingReady ? 'Настроено' : 'Не настроено'}
+                ready={status.judgingReady}
+            />
+            {status.timingReady !== null && (
+                <Metric term={timing} value={status.timingReady ? 'Заданы' : 'Не заданы'} ready={status.timingReady} />
+            )}
+            <Metric term="Записано протоколов" value={status.savedResultCount} />
+        </dl>
+    );
+}
+
+const Metric = ({ term, value, ready }: { term: string; value: string | number; ready?: boolean }) => (
+    <div>
+        <dt>{term}</dt>
+        <dd data-ready={ready}>{value}</dd>
+    </div>
+);

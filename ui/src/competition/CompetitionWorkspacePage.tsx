@@ -1,0 +1,130 @@
+import { useEffect, useRef, useState } from 'react';
+import { formatDays, formatTimezone } from '../base/times';
+import type { Roster } from '../client/roster';
+import { ProgramSection, type ProgramChoice } from './ProgramSection';
+import { programsWithStarts } from './programs';
+import { sectionElementId, sections, type ProgramSectionId, type Section, type SectionId } from './sections';
+import './competition.css';
+
+interface Props {
+    roster: Roster;
+    saving: boolean;
+    onSavingChange: (saving: boolean) => void;
+    onClose: () => void;
+}
+
+// The page of the open competition: its sections, one shown at a time.
+export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClose }: Props) {
+    const [shown, setShown] = useState<SectionId>('overview');
+    const [choices, setChoices] = useState<Record<ProgramSectionId, ProgramChoice>>({
+        draw: { opened: [] },
+        results: { opened: [] },
+    });
+    const focusWanted = useRef(false);
+
+    useEffect(() => {
+        if (focusWanted.current) document.getElementById(sectionElementId(shown))?.focus();
+        focusWanted.current = false;
+    }, [shown]);
+
+    function show(id: SectionId, programId?: string) {
+        if (saving) return;
+        if (id === 'draw' || id === 'results') chooseProgram(id, programId);
+        setShown(id);
+    }
+
+    function chooseProgram(id: ProgramSectionId, programId?: string) {
+        const { current, opened } = choices[id];
+        const program = programId ?? current ?? programsWithStarts(roster)[0]?.id;
+        if (!program) return;
+        const choice = { current: program, opened: opened.includes(program) ? opened : [...opened, program] };
+        setChoices({ ...choices, [id]: choice });
+    }
+
+    // A section opened from within the page takes the focus; one chosen in the navigation leaves it there.
+    function showWithFocus(id: SectionId, programId?: string) {
+        focusWanted.current = id !== shown;
+        show(id, programId);
+    }
+
+    function renderContent(section: Section) {
+        if ('Page' in section) {
+            return (
+                <section.Page
+                    roster={roster}
+                    saving={saving}
+                    onSavingChange={onSavingChange}
+                    onOpen={showWithFocus}
+                    hasSection={(id) => sections.some((section) => section.id === id)}
+                />
+            );
+        }
+        return (
+            <ProgramSection
+                id={section.id}
+                Editor={section.Editor}
+                roster={roster}
+                visible={section.id === shown}
+                saving={saving}
+                choice={choices[section.id]}
+                onChoose={(programId) => chooseProgram(section.id, programId)}
+                onSavingChange={onSavingChange}
+            />
+        );
+    }
+
+    const { competition } = roster;
+    const current = shown === 'compare' ? 'roster' : shown;
+    return (
+        <section className="roster desktop-event" aria-labelledby="roster-event-name">
+            <header className="roster-title desktop-event-heading">
+                <div>
+                    <h1 id="roster-event-name">{competition.name}</h1>
+                    <p className="muted">
+                        {formatDays(competition.startsOn, competition.endsOn)} · {formatTimezone(competition.timezone)}
+                    </p>
+                </div>
+                <button type="button" className="button-secondary" disabled={saving} onClick={onClose}>
+                    Закрыть состав
+                </button>
+            </header>
+            <div className="desktop-event-layout">
+                <nav className="desktop-event-nav" aria-label="Разделы соревнования">
+                    {sections.map(
+                        ({ id, title, icon }) =>
+                            icon && (
+                                <button
+                                    key={id}
+                                    type="button"
+                                    aria-current={id === current ? 'page' : undefined}
+                                    disabled={saving}
+                                    onClick={() => show(id)}
+                                >
+                                    {icon}
+                                    {title}
+                                </button>
+                            ),
+                    )}
+                </nav>
+                <div className="desktop-event-content">
+                    {sections.map(
+                        (section) =>
+                            // Editors of programs hold unsaved work and stay; other pages start anew each time.
+                            (section.id === shown || 'Editor' in section) && (
+                                <section
+                                    key={section.id}
+                                    className="desktop-event-panel"
+                                    id={sectionElementId(section.id)}
+                                    aria-label={section.title}
+                                    tabIndex={-1}
+                                    hidden={section.id !== shown}
+                                >
+                                    {renderContent(section)}
+                                </section>
+                            ),
+                    )}
+                </div>
+            </div>
+        </section>
+    );
+}

@@ -1,0 +1,71 @@
+import type { ComponentType } from 'react';
+import { formatDay } from '../base/times';
+import type { Roster } from '../client/roster';
+import { programsWithStarts } from './programs';
+import type { EditorProps, ProgramSectionId } from './sections';
+
+export interface ProgramChoice {
+    current?: string;
+    opened: string[]; // in the order in which they were opened
+}
+
+const wordings = {
+    draw: { choice: 'Программа стартов', subject: 'Старты' },
+    results: { choice: 'Программа результатов', subject: 'Ввод результатов' },
+};
+
+interface Props {
+    id: ProgramSectionId;
+    Editor: ComponentType<EditorProps>;
+    roster: Roster;
+    visible: boolean;
+    saving: boolean;
+    choice: ProgramChoice;
+    onChoose: (programId: string) => void;
+    onSavingChange: (saving: boolean) => void;
+}
+
+// A section that works on one program at a time. The editors of the programs opened before stay as they were left.
+export function ProgramSection({ id, Editor, roster, visible, saving, choice, onChoose, onSavingChange }: Props) {
+    const wording = wordings[id];
+    const programs = programsWithStarts(roster);
+    if (programs.length === 0) {
+        return (
+            <p className="card">
+                {wording.subject} доступны для выездки и конкура с допущенными парами. Проверьте раздел «Состав».
+            </p>
+        );
+    }
+    return (
+        <>
+            <label className="desktop-event-program">
+                {wording.choice}
+                <select
+                    value={choice.current ?? ''}
+                    disabled={saving}
+                    onChange={(event) => onChoose(event.target.value)}
+                >
+                    <option value="" disabled>
+                        Выберите программу
+                    </option>
+                    {programs.map((program) => (
+                        <option key={program.id} value={program.id}>
+                            {formatDay(program.day)} · {program.name}
+                        </option>
+                    ))}
+                </select>
+            </label>
+            {choice.opened.map((id) => {
+                const program = programs.find((program) => program.id === id);
+                const shown = visible && id === choice.current;
+                return (
+                    program && (
+                        <div key={id} className="desktop-event-editor" hidden={!shown}>
+                            <Editor roster={roster} program={program} visible={shown} onSavingChange={onSavingChange} />
+                        </div>
+                    )
+                );
+            })}
+        </>
+    );
+}

@@ -1,0 +1,96 @@
+import { memo } from 'react';
+import { formatDay } from '../base/times';
+import type { RosterEntry, RosterProgram, RosterStart } from '../client/roster';
+import { hasRules } from './programs';
+import type { PageProps } from './sections';
+
+interface Props extends Pick<PageProps, 'saving' | 'onOpen' | 'hasSection'> {
+    program: RosterProgram;
+    entries: RosterEntry[];
+    formatTime: (instant: string) => string;
+}
+
+export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
+    const { program, entries, formatTime, saving, onOpen, hasSection } = props;
+    const titleId = `program-${program.id}`;
+    const classNames = new Map(program.classes.map(({ id, name }) => [id, name]));
+    const starts = new Map(program.draw?.items.map((start) => [start.performanceId, start]));
+    const startOf = (entry: RosterEntry) => starts.get(entry.performanceId ?? '');
+    const positionOf = (entry: RosterEntry) => startOf(entry)?.position ?? Infinity;
+    const ordered = starts.size > 0 ? [...entries].sort((a, b) => compare(positionOf(a), positionOf(b))) : entries;
+
+    return (
+        <section className="card roster-program" aria-labelledby={titleId}>
+            <div className="roster-title">
+                <div>
+                    <h3 id={titleId}>{program.name}</h3>
+                    <p className="muted">
+                        {[formatDay(program.day), program.startsAt && formatTime(program.startsAt), program.arena]
+                            .filter(Boolean)
+                            .join(' · ')}
+                    </p>
+                </div>
+                {hasRules(program) && entries.length > 0 && (
+                    <div className="draw-actions">
+                        {hasSection('draw') && (
+                            <button
+                                type="button"
+                                className="button-secondary"
+                                disabled={saving}
+                                onClick={() => onOpen('draw', program.id)}
+                            >
+                                Жеребьёвка и стартовые листы
+                            </button>
+                        )}
+                        {hasSection('results') && (
+                            <button
+                                type="button"
+                                className="button-secondary"
+                                disabled={saving}
+                                onClick={() => onOpen('results', program.id)}
+                            >
+                                Ввод результатов
+                            </button>
+                        )}
+                    </div>
+                )}
+            </div>
+            {!hasRules(program) && <p className="muted">Локальная жеребьёвка доступна для выездки и конкура.</p>}
+            {entries.length === 0 ? (
+                <p>Допущенных заявок нет.</p>
+            ) : (
+                <div className="roster-table-container">
+                    <table>
+                        <thead>
+                            <tr>
+                                <th scope="col">Всадник</th>
+                                <th scope="col">Лошадь</th>
+                                <th scope="col">Зачёт</th>
+                                {starts.size > 0 && <th scope="col">Старт из пакета</th>}
+                            </tr>
+                        </thead>
+                        <tbody>
+                            {ordered.map((entry) => (
+                                <tr key={entry.id}>
+                                    <td>{entry.athleteName}</td>
+                                    <td>{entry.horseName}</td>
+                                    <td>{classNames.get(entry.classId)}</td>
+                                    {starts.size > 0 && <td>{formatStartCell(startOf(entry), formatTime)}</td>}
+                                </tr>
+                            ))}
+                        </tbody>
+                    </table>
+                </div>
+            )}
+        </section>
+    );
+});
+
+// Places beyond every start are equal, so that entries without one keep their order.
+const compare = (a: number, b: number) => (a === b ? 0 : a - b);
+
+function formatStartCell(start: RosterStart | undefined, formatTime: (instant: string) => string): string {
+    if (!start) return '—';
+    const parts = [start.startNumber && `№ ${start.startNumber}`, start.startsAt && formatTime(start.startsAt)];
+    return parts.filter(Boolean).join(' · ') || `Позиция ${start.position}`;
+}

@@ -1,0 +1,82 @@
+import { useDeferredValue, useMemo, useRef, useState } from 'react';
+import { hoursAndMinutes, instantFormatter, unknownTime } from '../base/times';
+import type { PageProps } from './sections';
+import { RosterProgramCard } from './RosterProgramCard';
+import { prepareSearch } from './search';
+
+export function RosterSection({ roster, saving, onOpen, hasSection }: PageProps) {
+    const [text, setText] = useState('');
+    const input = useRef<HTMLInputElement>(null);
+    const search = useMemo(() => prepareSearch(roster), [roster]);
+    const query = useDeferredValue(text); // typing stays quick while a long list follows
+    const matches = useMemo(() => search(query), [search, query]);
+    const formatTime = useMemo(() => {
+        const format = instantFormatter(roster.competition.timezone, hoursAndMinutes);
+        return (instant: string) => format(instant) ?? unknownTime;
+    }, [roster]);
+
+    return (
+        <>
+            <div className="desktop-event-overview">
+                <p className="muted">
+                    Программ: {roster.programs.length} · Допущенных заявок: {roster.entries.length}
+                </p>
+                {hasSection('compare') && (
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        disabled={saving}
+                        onClick={() => onOpen('compare')}
+                    >
+                        Сравнить с другой выгрузкой
+                    </button>
+                )}
+            </div>
+            {roster.programs.length === 0 ? (
+                <p className="muted">В составе нет программ.</p>
+            ) : (
+                <div className="desktop-roster-search" role="search" aria-label="Поиск по составу">
+                    <label>
+                        Поиск по составу
+                        <input
+                            ref={input}
+                            type="search"
+                            placeholder="Программа, спортсмен, лошадь или команда"
+                            value={text}
+                            disabled={saving}
+                            onChange={(event) => setText(event.target.value)}
+                        />
+                    </label>
+                    {text !== '' && (
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            onClick={() => {
+                                setText('');
+                                input.current?.focus();
+                            }}
+                        >
+                            Очистить поиск
+                        </button>
+                    )}
+                </div>
+            )}
+            {roster.programs.length > 0 && matches.length === 0 && (
+                <p className="muted" role="status">
+                    По этому запросу в составе ничего не найдено.
+                </p>
+            )}
+            {matches.map(({ program, entries }) => (
+                <RosterProgramCard
+                    key={program.id}
+                    program={program}
+                    entries={entries}
+                    formatTime={formatTime}
+                    saving={saving}
+                    onOpen={onOpen}
+                    hasSection={hasSection}
+                />
+            ))}
+        </>
+    );
+}

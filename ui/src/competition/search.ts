@@ -1,0 +1,33 @@
+import type { Roster, RosterEntry, RosterProgram } from '../client/roster';
+
+export const normalizeSearchText = (text: string) =>
+    text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
+
+export interface ProgramMatch {
+    program: RosterProgram;
+    entries: RosterEntry[];
+}
+
+// Prepares a roster for searching while the user types. A program whose name matches comes with all its entries, any
+// other with those of which a name matches.
+export function prepareSearch({ programs, entries }: Roster): (text: string) => ProgramMatch[] {
+    const prepared = programs.map((program) => {
+        const own = entries.filter((entry) => entry.programId === program.id);
+        return {
+            program,
+            entries: own,
+            name: normalizeSearchText(program.name),
+            entryNames: own.map(({ athleteName, horseName, teamName }) =>
+                [athleteName, horseName, teamName ?? ''].map(normalizeSearchText),
+            ),
+        };
+    });
+    return (text) => {
+        const query = normalizeSearchText(text);
+        return prepared.flatMap(({ program, entries, name, entryNames }) => {
+            if (name.includes(query)) return { program, entries };
+            const matching = entries.filter((_, i) => entryNames[i]!.some((name) => name.includes(query)));
+            return matching.length > 0 ? { program, entries: matching } : [];
+        });
+    };
+}

@@ -1,0 +1,40 @@
+// The sections of an open competition, in the order of their navigation. A page joins the program with one row here.
+
+import type { ComponentType, ReactNode } from 'react';
+import type { Roster, RosterProgram } from '../client/roster';
+import { CompetitionOverview } from './CompetitionOverview';
+import { icons } from './icons';
+import { RosterSection } from './RosterSection';
+
+export type ProgramSectionId = 'draw' | 'results';
+export type SectionId = ProgramSectionId | 'overview' | 'roster' | 'compare' | 'reports' | 'backup';
+
+// What a section's page gets. It is created each time the section is shown.
+export interface PageProps {
+    roster: Roster;
+    saving: boolean; // an action of a page runs: leaving is not possible, and other actions wait
+    onSavingChange: (saving: boolean) => void;
+    // Shows another section, for one program where that section works on programs.
+    onOpen: (section: SectionId, programId?: string) => void;
+    hasSection: (section: SectionId) => boolean;
+}
+
+// What an editor of one program gets. It stays, hidden, while another program or section is shown.
+export interface EditorProps {
+    roster: Roster;
+    program: RosterProgram;
+    visible: boolean;
+    onSavingChange: (saving: boolean) => void;
+}
+
+export type Section = { title: string; icon?: ReactNode } & (
+    { id: SectionId; Page: ComponentType<PageProps> } | { id: ProgramSectionId; Editor: ComponentType<EditorProps> }
+);
+
+// A section without an icon has no button; another one leads to it.
+export const sections: Section[] = [
+    { id: 'overview', title: 'Обзор', icon: icons.house, Page: CompetitionOverview },
+    { id: 'roster', title: 'Состав', icon: icons.people, Page: RosterSection },
+];
+
+export const sectionElementId = (section: SectionId) => `desktop-event-${section}`;

@@ -1,0 +1,50 @@
+import { renderHook } from '@testing-library/react';
+import { StrictMode, type ReactNode } from 'react';
+import { expect, test, vi } from 'vitest';
+import { readErrorMessage } from '../src/client/errors';
+import { useDrawApi } from '../src/client/draw';
+import { withWorkspaceEpoch } from '../src/client/invoke';
+import { WorkspaceInvokerProvider } from '../src/client/workspace';
+
+const bridge = vi.fn();
+window.trevalon = { invoke: bridge };
+
+test('a call for the open competition carries its epoch, whatever headers the caller gives', () => {
+    const bytes = new Uint8Array([1]);
+    withWorkspaceEpoch('now')('import', bytes, { headers: { 'X-Trevalon-Workspace-Epoch': 'past', 'X-Other': 'a' } });
+    expect(bridge).toHaveBeenLastCalledWith('import', bytes, {
+        headers: { 'x-trevalon-workspace-epoch': 'now', 'x-other': 'a' },
+    });
+});
+
+test('an API object stays the same until the epoch changes', () => {
+    let epoch = 'first';
+    const wrapper = ({ children }: { children: ReactNode }) => (
+        <StrictMode>
+            <WorkspaceInvokerProvider epoch={epoch}>{children}</WorkspaceInvokerProvider>
+        </StrictMode>
+    );
+    const { result, rerender } = renderHook(useDrawApi, { wrapper });
+    const first = result.current;
+    rerender();
+    expect(result.current).toBe(first);
+    epoch = 'second';
+    rerender();
+    expect(result.current).not.toBe(first);
+    result.current.getDesktopDraw('p');
+    expect(bridge).toHaveBeenLastCalledWith(
+        'get_desktop_draw',
+        { programId: 'p' },
+        { headers: { 'x-trevalon-workspace-epoch': 'second' } },
+    );
+});
+
+test.each([
+    [{ code: 'draw_stale', message: 'Обновите страницу.' }, 'Обновите страницу.'],
+    [{ code: 'draw_stale', message: '  ' }, 'Ошибка'],
+    [new Error('TypeError: x is undefined'), 'Ошибка'],
+    ['text', 'Ошибка'],
+    [null, 'Ошибка'],
+])('the user reads only messages of the program: %o', (rejection, shown) => {
+    expect(readErrorMessage(rejection, 'Ошибка')).toBe(shown);
+});
