@@ -1,0 +1,289 @@
+#pragma once
+
+#include <array>
+#include <concepts>
+#include <limits>
+#include <optional>
+#include <span>
+#include <string>
+#include <tuple>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+#include "base/Bytes.h"
+#include "base/Uuid.h"
+#include "core/Decimal.h"
+#include "json/Node.h"
+#include "json/Table.h"
+#include "json/Value.h"
+
+// How the types of fields are read and written. A type that is not here gets a specialisation of Type, or a field names
+// a codec of its own: a struct with the same two functions.
+namespace json {
+
+template<typename T>
+struct Type;
+
+template<typename T>
+concept HasOwnTable = requires
+{
+    {
+        T::fields
+        } -> std::same_as<Table const&>;
+};
+template<typename T>
+concept HasTable = HasOwnTable<T> || requires
+{
+    {
+        TableOf<T>::fields
+        } -> std::same_as<Table const&>;
+};
+template<typename T>
+concept HasVariants = requires
+{
+    {
+        T::variants
+        } -> std::same_as<Variants const&>;
+};
+template<typename T>
+concept HasSpellings = std::is_enum_v<T> && requires(T value)
+{
+    std::span<std::string_view const>(spellings(value));
+};
+template<typename T>
+concept Integer = std::integral<T> && !std::same_as<T, bool> && !std::same_as<T, char>;
+
+template<HasTable T>
+constexpr Table const& table_of()
+{
+    if constexpr (HasOwnTable<T>)
+        return T::fields;
+    else
+        return TableOf<T>::fields;
+}
+
+// A value to read into.
+template<typename T>
+T blank()
+{
+    if constexpr (std::default_initializable<T>)
+        return T {};
+    else
+        return TableOf<T>::blank();
+}
+
+// A string as it stands in the document.
+Result<std::string_view> read_text(Node const&);
+Result<std::uint64_t> read_unsigned(Node const&, std::uint64_t maximum);
+Result<std::int64_t> read_signed(Node const&, std::int64_t minimum, std::int64_t maximum);
+
+void write_text(std::string& out, std::string_view);
+void write_number(std::string& out, std::uint64_t);
+void write_number(std::string& out, std::int64_t);
+void write_number(std::string& out, double);
+
+template<>
+struct Type<bool> {
+    static Result<> read(Node const&, bool&);
+    static void write(std::string& out, bool value) { out += value ? "true" : "false"; }
+    static bool is_absent(bool value) { return !value; }
+};
+
+template<Integer T>
+struct Type<T> {
+    using Limits = std::numeric_limits<T>;
+
+    static Result<> read(Node const& node, T& value)
+    {
+        if constexpr (std::unsigned_integral<T>)
+            value = static_cast<T>(TRY(read_unsigned(node, Limits::max())));
+        else
+            value = static_cast<T>(TRY(read_signed(node, Limits::min(), Limits::max())));
+        return {};
+    }
+    static void write(std::string& out, T value)
+    {
+        write_number(out, static_cast<std::conditional_t<std::unsigned_integral<T>, std::uint64_t, std::int64_t>>(value));
+    }
+};
+
+template<>
+struct Type<double> {
+    static Result<> read(Node const&, double&);
+    static void write(std::string& out, double value) { write_number(out, value); }
+};
+
+template<>
+struct Type<std::string> {
+    static Result<> read(Node const&, std::string&);
+    static void write(std::string& out, std::string const& value) { write_text(out, value); }
+    static bool is_absent(std::string const& value) { return value.empty(); }
+};
+
+// A codec for texts that must stand in the JSON as they are, without escape sequences.
+struct PlainString : Type<std::string> {
+    static Result<> read(Node const&, std::string&);
+};
+
+template<>
+struct Type<Uuid> {
+    static Result<> read(Node const&, Uuid&);
+    static void write(std::string& out, Uuid const&);
+};
+
+template<>
+struct Type<Decimal> {
+    static Result<> read(Node const&, Decimal&);
+    static void write(std::string& out, Decimal const&);
+};
+
+template<>
+struct Type<Value> {
+    static Result<> read(Node const&, Value&);
+    static void write(std::string& out, Value const&);
+};
+
+template<>
+struct Type<Bytes> {
+    static Result<> read(Node const&, Bytes&);
+    static void write(std::string& out, ByteView);
+};
+
+Result<> read_bytes(Node const&, std::span<std::uint8_t>);
+
+template<std::size_t size>
+struct Type<std::array<std::uint8_t, size>> {
+    static Result<> read(Node const& node, std::array<std::uint8_t, size>& value) { return read_bytes(node, value); }
+    static void write(std::string& out, std::array<std::uint8_t, size> const& value) { Type<Bytes>::write(out, value); }
+};
+
+template<typename T>
+struct Type<std::optional<T>> {
+    static constexpr bool is_optional = true;
+
+    static Result<> read(Node const& node, std::optional<T>& value)
+    {
+        if (node.kind == Node::Kind::Null) {
+            value.reset();
+            return {};
+        }
+        return Type<T>::read(node, value.emplace(blank<T>()));
+    }
+    static void write(std::string& out, std::optional<T> const& value)
+    {
+        if (value)
+            Type<T>::write(out, *value);
+        else
+            out += "null";
+    }
+    static bool is_absent(std::optional<T> const& value) { return !value; }
+};
+
+template<typename T>
+struct Type<std::vector<T>> {
+    static Result<> read(Node const& node, std::vector<T>& value)
+    {
+        if (node.kind != Node::Kind::Array)
+            return fail(wrong_type(node, "a sequence"));
+        value.clear();
+        value.reserve(node.size);
+        for (auto const* element = node.begin(); element != node.end(); element = &element->next())
+            TRY(Type<T>::read(*element, value.emplace_back(blank<T>())));
+        return {};
+    }
+    static void write(std::string& out, std::vector<T> const& value)
+    {
+        char before = '[';
+        for (auto const& element : value) {
+            out += before;
+            Type<T>::write(out, element);
+            before = ',';
+        }
+        out += value.empty() ? "[]" : "]";
+    }
+    static bool is_absent(std::vector<T> const& value) { return value.empty(); }
+};
+
+template<typename T, typename Codec = Type<T>>
+Result<> read_as(Node const& node, void* value)
+{
+    return Codec::read(node, *static_cast<T*>(value));
+}
+
+template<typename T, typename Codec = Type<T>>
+void write_as(std::string& out, void const* value)
+{
+    Codec::write(out, *static_cast<T const*>(value));
+}
+
+struct TupleElement {
+    ReadFunction read;
+    void* value;
+};
+Result<> read_tuple(Node const&, std::span<TupleElement const>);
+
+// Pairs and tuples: an array of exactly their elements.
+template<typename T, typename... Elements>
+struct TupleType {
+    static Result<> read(Node const& node, T& value)
+    {
+        return std::apply([&](auto&... elements) { return read_tuple(node, std::array { TupleElement { read_as<Elements>, &elements }... }); }, value);
+    }
+    static void write(std::string& out, T const& value)
+    {
+        out += '[';
+        std::apply([&](auto const&... elements) { ((Type<Elements>::write(out, elements), out += ','), ...); }, value);
+        out.back() = ']';
+    }
+};
+
+template<typename First, typename Second>
+struct Type<std::pair<First, Second>> : TupleType<std::pair<First, Second>, First, Second> {
+};
+
+template<typename... Elements>
+struct Type<std::tuple<Elements...>> : TupleType<std::tuple<Elements...>, Elements...> {
+};
+
+// An enumeration is written by name. Beside it stands a constexpr function spellings(E) that gives the names in the order
+// of the values.
+Result<std::size_t> read_name(Node const&, std::span<std::string_view const> names);
+
+template<HasSpellings E>
+struct Type<E> {
+    static constexpr auto names = spellings(E {});
+
+    static Result<> read(Node const& node, E& value)
+    {
+        value = static_cast<E>(TRY(read_name(node, names)));
+        return {};
+    }
+    static void write(std::string& out, E value) { write_text(out, names[static_cast<std::size_t>(value)]); }
+};
+
+template<>
+struct Type<ErrorCode> {
+    static Result<> read(Node const&, ErrorCode&);
+    static void write(std::string& out, ErrorCode code) { write_text(out, error_code_name(code)); }
+};
+
+Result<> read_record(Node const&, Table const&, void* record);
+void write_record(std::string& out, Table const&, void const* record);
+
+template<HasTable T>
+struct Type<T> {
+    static Result<> read(Node const& node, T& record) { return read_record(node, table_of<T>(), &record); }
+    static void write(std::string& out, T const& record) { write_record(out, table_of<T>(), &record); }
+};
+
+Result<> read_tagged(Node const&, Variants const&, void* record);
+void write_tagged(std::string& out, Variants const&, void const* record);
+
+template<HasVariants T>
+struct Type<T> {
+    static Result<> read(Node const& node, T& record) { return read_tagged(node, T::variants, &record); }
+    static void write(std::string& out, T const& record) { write_tagged(out, T::variants, &record); }
+};
+
+}
