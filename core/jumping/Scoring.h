@@ -30,6 +30,8 @@ struct Decision {
     bool operator==(Decision const&) const = default;
 };
 
+constexpr std::array<std::string_view, 3> spellings(Decision::Kind) { return { "score", "retired", "eliminated" }; }
+
 // A protocol that can be scored; prepare_jumping_protocol makes it.
 struct PreparedProtocol {
     std::uint32_t jumping_schema_version { schema_version };
