@@ -2,20 +2,7 @@
 
 #include <fmt/format.h>
 
-namespace {
-
-std::optional<unsigned> hexadecimal_digit(char character)
-{
-    if (character >= '0' && character <= '9')
-        return character - '0';
-    if (character >= 'a' && character <= 'f')
-        return character - 'a' + 10;
-    if (character >= 'A' && character <= 'F')
-        return character - 'A' + 10;
-    return {};
-}
-
-}
+#include "base/Hex.h"
 
 std::optional<Uuid> Uuid::parse(std::string_view text)
 {
@@ -24,7 +11,7 @@ std::optional<Uuid> Uuid::parse(std::string_view text)
     for (char character : text) {
         if (character == '-')
             continue;
-        auto digit = hexadecimal_digit(character);
+        auto digit = parse_hex_digit(character);
         if (!digit || digits == 32)
             return {};
         uuid.high = uuid.high << 4 | uuid.low >> 60;
