@@ -28,6 +28,8 @@ function(trevalon_library name)
     target_include_directories(${name} ${visibility} ${include_folder})
     target_link_libraries(${name} ${visibility} ${LIBRARY_LINKS} ${LIBRARY_PACKAGES})
 
+    set_property(GLOBAL APPEND PROPERTY TREVALON_LIBRARIES ${name})
+
     trevalon_test(${name} LINKS ${name} ${LIBRARY_TEST_LINKS})
 endfunction()
 
@@ -44,4 +46,13 @@ function(trevalon_test name)
         target_compile_definitions(test-${name} PRIVATE TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${name}")
         gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
     endif()
+endfunction()
+
+# One program, bench, from every .cpp of tests/bench/. Build it with the release preset.
+function(trevalon_benchmarks)
+    find_package(benchmark REQUIRED)
+    file(GLOB benchmarks CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/bench/*.cpp)
+    get_property(libraries GLOBAL PROPERTY TREVALON_LIBRARIES)
+    add_executable(bench ${benchmarks})
+    target_link_libraries(bench PRIVATE ${libraries} benchmark::benchmark_main)
 endfunction()
