@@ -11,6 +11,7 @@ export default defineConfig({
     },
     test: {
         environment: 'jsdom',
+        setupFiles: 'tests/support/setup.ts',
         include: ['tests/**/*.test.{ts,tsx}'],
     },
 });

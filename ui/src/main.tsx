@@ -1,7 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { DesktopApp } from './frame/DesktopApp';
 import './frame/base.css';
+import { DesktopApp } from './frame/DesktopApp';
 
 const root = document.getElementById('root');
 if (root) {

@@ -1,13 +1,21 @@
 import { formatDays } from '../base/times';
-import type { Competitions } from '../frame/useCompetitions';
+import type { Competitions, Selection } from '../frame/useCompetitions';
+import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';
 import { copyLabel } from './copies';
 
 export function LocalCompetitionList({ competitions }: { competitions: Competitions }) {
-    const { slots, workspace, busy, saving, selection } = competitions;
+    const { slots, workspace, busy, saving, selection, open } = competitions;
     const saved = (slots.value ?? []).filter((slot) => slot.rosterImported || slot.unavailable);
     const closed = saved.filter((slot) => slot.id !== workspace?.slotId);
     const competition = workspace?.roster.competition;
+
+    const additions = [
+        ['import', 'Выбрать файл состава', <RosterForm mode="import" locked={busy} onOpen={open} />],
+    ] as const;
+
+    // At most one form is open in the whole catalog.
+    const toggle = (form: Selection) => competitions.setSelection(isSame(form, selection) ? null : form);
 
     return (
         <section className="desktop-app-local" aria-label="На этом компьютере">
@@ -33,29 +41,74 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
                     </div>
                 </article>
             )}
+            {saved.length === 0 && (
+                <div className="desktop-app-empty desktop-app-first-event">
+                    <h3>Подготовьте первое соревнование</h3>
+                    <p>Добавьте полученный файл состава.</p>
+                </div>
+            )}
             {closed.length > 0 && (
                 <ul className="desktop-app-local-list" aria-label="Закрытые соревнования">
-                    {closed.map((slot) => (
-                        <li key={slot.id} className="desktop-app-event">
-                            <h3>{copyLabel(slot.id)}</h3>
-                            <p>
-                                {slot.unavailable
-                                    ? 'Копия недоступна. Её можно восстановить из резервного файла.'
-                                    : 'Состав закрыт.'}
-                            </p>
-                        </li>
-                    ))}
+                    {closed.map((slot) => {
+                        const form = { kind: 'open', slotId: slot.id } as const;
+                        const expanded = !workspace && isSame(form, selection);
+                        return (
+                            <li key={slot.id} className="desktop-app-event">
+                                <div className="desktop-app-local-row">
+                                    <div>
+                                        <h3>{copyLabel(slot.id)}</h3>
+                                        <p>
+                                            {slot.unavailable
+                                                ? 'Копия недоступна. Её можно восстановить из резервного файла.'
+                                                : 'Состав закрыт.'}
+                                        </p>
+                                    </div>
+                                    <button
+                                        type="button"
+                                        className="button-secondary"
+                                        aria-expanded={expanded}
+                                        disabled={busy || workspace !== null || slot.unavailable}
+                                        onClick={() => toggle(form)}
+                                    >
+                                        {expanded ? 'Скрыть ввод кода' : 'Открыть по коду'}
+                                    </button>
+                                </div>
+                                {expanded && <RosterForm mode="open" slotId={slot.id} locked={busy} onOpen={open} />}
+                            </li>
+                        );
+                    })}
                 </ul>
             )}
             {!workspace && !selection && saved.some((slot) => !slot.unavailable) && (
-                <SavedRosterSearch locked={busy} onOpen={competitions.open} />
+                <SavedRosterSearch locked={busy} onOpen={open} />
             )}
-            {workspace && (
+            {workspace ? (
                 <p className="muted">
                     Закройте открытый состав, чтобы перейти к другому соревнованию, добавить файл или восстановить
                     копию.
                 </p>
+            ) : (
+                <section className="desktop-app-add" aria-labelledby="local-add-title">
+                    <h2 id="local-add-title">Добавить соревнование</h2>
+                    <div className="desktop-app-add-actions">
+                        {additions.map(([kind, label]) => (
+                            <button
+                                key={kind}
+                                type="button"
+                                className="button-secondary"
+                                aria-expanded={selection?.kind === kind}
+                                disabled={busy}
+                                onClick={() => toggle({ kind })}
+                            >
+                                {label}
+                            </button>
+                        ))}
+                    </div>
+                    {additions.map(([kind, , form]) => selection?.kind === kind && <div key={kind}>{form}</div>)}
+                </section>
             )}
         </section>
     );
 }
+
+const isSame = (a: Selection, b: Selection) => a?.kind === b?.kind && a?.slotId === b?.slotId;

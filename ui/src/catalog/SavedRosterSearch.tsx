@@ -4,19 +4,18 @@ import { formatDays } from '../base/times';
 import { readErrorCode } from '../client/errors';
 import { CodeInput } from '../client/FilePicker';
 import { findWorkspaceSlotsByCode, openWorkspaceSlot, type FoundSlot } from '../client/slots';
-import { ActionMessages, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import type { OpenCompetition } from '../frame/useCompetitions';
 import { copyLabel } from './copies';
 
 // Finds the saved competitions that a transfer code opens, and opens the only one at once.
 export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen: OpenCompetition }) {
-    const action = useAction();
+    const action = useAction({ problemId: 'workspace-find-error' });
     const [found, setFound] = useState<{ code: string; slots: FoundSlot[] } | null>(null);
     const input = useRef<HTMLInputElement>(null);
     const foundTitle = useRef<HTMLHeadingElement>(null);
     const shown = useRef(true);
     const choices = found && found.slots.length > 1 ? found.slots : null;
-    const wrongCode = action.problem?.field === 'code';
 
     useEffect(() => {
         shown.current = true;
@@ -38,8 +37,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
         input.current!.value = '';
         clear();
         if (!isTransferCode(code)) {
-            action.setProblem({ text: wrongTransferCode, field: 'code' });
-            input.current!.focus();
+            action.setProblem({ text: wrongTransferCode, field: 'workspace-find-code' });
             return;
         }
         let slots: FoundSlot[] = [];
@@ -74,18 +72,17 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
             <form className="desktop-app-find-form" noValidate aria-busy={action.busy} onSubmit={search}>
                 <label htmlFor="workspace-find-code">Код переноса сохранённого состава</label>
                 <CodeInput
-                    id="workspace-find-code"
+                    {...action.field('workspace-find-code')}
                     ref={input}
                     disabled={locked || action.busy}
-                    aria-invalid={wrongCode || undefined}
-                    aria-describedby={wrongCode ? 'workspace-find-error' : undefined}
                     onChange={clear}
                 />
                 <button type="submit" disabled={locked || action.busy}>
                     Найти по коду
                 </button>
             </form>
-            <ActionMessages action={action} id="workspace-find-error" />
+            <ActionStatus action={action} />
+            <ActionProblem action={action} />
             {found?.slots.length === 0 && <p role="status">С таким кодом сохранённых составов нет.</p>}
             {choices && (
                 <section className="desktop-app-found" aria-labelledby="workspace-found-title">

@@ -1,7 +1,7 @@
-import { useRef, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import { readErrorMessage } from './errors';
 
-// What the user must know or mend, and the form field that it concerns.
+// What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.
 export interface Problem {
     text: string;
     field?: string;
@@ -17,17 +17,33 @@ export interface Action {
     busy: boolean;
     status: string | null;
     problem: Problem | null;
+    problemId: string;
     setProblem: (problem: Problem | null) => void;
     // Runs the steps, unless an action of this component still runs. Answers whether they came to their end.
     run: (texts: ActionTexts, steps: () => Promise<unknown>) => Promise<boolean>;
+    // The properties that tie an input to its hint and to its problem.
+    field: (id: string, hintId?: string) => { id: string; 'aria-invalid'?: true; 'aria-describedby'?: string };
+}
+
+interface Options {
+    onBusyChange?: (busy: boolean) => void; // hears when an action begins and ends
+    problemId?: string;
 }
 
 // The one way in which a component does something through the program: one action at a time, with its status and its
-// failure for the user. `onBusyChange` hears when an action begins and ends.
-export function useAction(onBusyChange?: (busy: boolean) => void): Action {
+// failure for the user.
+export function useAction({ onBusyChange, problemId: givenId }: Options = {}): Action {
     const running = useRef(false);
     const [status, setStatus] = useState<string | null>(null);
     const [problem, setProblem] = useState<Problem | null>(null);
+    const ownId = useId();
+    const problemId = givenId ?? ownId;
+    const busy = status !== null;
+
+    useEffect(() => {
+        // Inputs are disabled while an action runs, and a disabled one cannot take the focus.
+        if (problem?.field && !busy) document.getElementById(problem.field)?.focus();
+    }, [problem, busy]);
 
     async function run({ status, failure }: ActionTexts, steps: () => Promise<unknown>) {
         if (running.current) return false;
@@ -49,19 +65,23 @@ export function useAction(onBusyChange?: (busy: boolean) => void): Action {
         }
     }
 
-    return { busy: status !== null, status, problem, setProblem, run };
+    function field(id: string, hintId?: string) {
+        if (problem?.field !== id) return { id, 'aria-describedby': hintId };
+        return {
+            id,
+            'aria-invalid': true as const,
+            'aria-describedby': hintId ? `${hintId} ${problemId}` : problemId,
+        };
+    }
+
+    return { busy, status, problem, problemId, setProblem, run, field };
 }
 
-// The status and the failure of an action. `id` lets a field name the failure as its description.
-export function ActionMessages({ action, id }: { action: Action; id?: string }) {
-    return (
-        <>
-            {action.status && <p role="status">{action.status}</p>}
-            {action.problem && (
-                <p className="error" role="alert" id={id}>
-                    {action.problem.text}
-                </p>
-            )}
-        </>
+export const ActionStatus = ({ action }: { action: Action }) => action.status && <p role="status">{action.status}</p>;
+
+export const ActionProblem = ({ action }: { action: Action }) =>
+    action.problem && (
+        <p className="error" role="alert" id={action.problemId}>
+            {action.problem.text}
+        </p>
     );
-}

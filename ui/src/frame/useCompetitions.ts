@@ -6,7 +6,7 @@ import { useLoad } from '../client/useLoad';
 export type View = 'competitions' | 'workspace';
 
 // The form that is open in the catalog.
-export type Selection = { kind: 'open'; slotId: string } | { kind: 'import' | 'restore' } | null;
+export type Selection = { kind: 'open' | 'import' | 'restore'; slotId?: string } | null;
 
 // Opens a competition by the given call. It rejects with the call's own failure, for the form that asked.
 export type OpenCompetition = (call: () => Promise<OpenedWorkspace>) => Promise<void>;

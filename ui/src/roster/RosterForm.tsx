@@ -1,0 +1,116 @@
+import { useRef, type FormEvent } from 'react';
+import { isTransferCode, wrongTransferCode } from '../base/codes';
+import { findFileProblem, readFileText, type FileRule } from '../base/files';
+import { CodeInput, FilePicker } from '../client/FilePicker';
+import { readErrorCode } from '../client/errors';
+import { importWorkspaceSlot, openWorkspaceSlot } from '../client/slots';
+import { ActionProblem, useAction, type Problem } from '../client/useAction';
+import type { OpenCompetition } from '../frame/useCompetitions';
+
+type Props = { locked: boolean; onOpen: OpenCompetition } & ({ mode: 'import' } | { mode: 'open'; slotId: string });
+
+const wordings = {
+    import: {
+        title: 'Перенос из веб-кабинета',
+        hint: 'Вставьте код, сохранённый отдельно от файла. Он понадобится и после перезапуска приложения.',
+        submit: 'Импортировать состав',
+        busy: 'Открываем…',
+        failure: 'Не удалось импортировать состав. Повторите попытку.',
+        wrongPackage: { text: 'Проверьте, что файл и код относятся к одной выгрузке.' },
+    },
+    open: {
+        title: 'Состав на этом компьютере',
+        hint: 'Вставьте код, с которым перенесли этот состав.',
+        submit: 'Открыть состав',
+        busy: 'Открываем…',
+        failure: 'Не удалось открыть состав. Повторите попытку.',
+        wrongPackage: { text: 'Проверьте код переноса.', field: 'roster-code' },
+    },
+};
+
+const packageFile: FileRule = {
+    extension: '.trevalon',
+    maxBytes: 5_600_000,
+    wrongType: 'Выберите файл с расширением .trevalon.',
+    empty: 'Выбранный файл пуст. Скачайте файл состава заново.',
+    tooLarge: 'Файл превышает допустимый размер 5,6 МБ.',
+};
+
+const failures: Record<string, Problem> = {
+    read_file: { text: 'Не удалось прочитать файл. Выберите его заново.', field: 'roster-file' },
+    invalid_transfer_code: { text: 'Проверьте код переноса.', field: 'roster-code' },
+    unsupported_roster_version: {
+        text: 'Эта версия файла не поддерживается. Сверьте версию приложения с версией выгрузки.',
+    },
+    roster_different_competition: { text: 'На этом компьютере уже сохранён состав другого соревнования.' },
+    roster_conflict: {
+        text: 'Для этого соревнования уже сохранена другая версия состава. Откройте её и выберите «Сравнить с другой выгрузкой».',
+    },
+    workspace_busy: {
+        text: 'Дождитесь окончания операции. Если состав уже открыт, закройте его перед переключением.',
+    },
+    workspace_changed: { text: 'Рабочий состав изменился. Откройте нужное соревнование повторно.' },
+    roster_not_imported: { text: 'На этом компьютере пока нет сохранённого состава.' },
+    roster_platform_unavailable: { text: 'Для открытия состава используйте Trevalon для Windows.' },
+    storage_unavailable: { text: 'Не удалось открыть или сохранить состав на этом компьютере.' },
+};
+
+// Brings a roster onto this computer from its file, or opens one that is already here. Both need its transfer code.
+export function RosterForm(props: Props) {
+    const { mode, locked, onOpen } = props;
+    const wording = wordings[mode];
+    const action = useAction();
+    const file = useRef<HTMLInputElement>(null);
+    const code = useRef<HTMLInputElement>(null);
+    const disabled = locked || action.busy;
+
+    function submit(event: FormEvent) {
+        event.preventDefault();
+        if (disabled) return;
+        const packageToRead = file.current?.files?.[0];
+        const transferCode = code.current!.value.trim();
+        code.current!.value = ''; // the code never stays on the screen
+        const fileProblem = mode === 'import' && findFileProblem(packageToRead, packageFile);
+        if (fileProblem) return action.setProblem({ text: fileProblem, field: 'roster-file' });
+        if (!isTransferCode(transferCode)) {
+            return action.setProblem({ text: wrongTransferCode, field: 'roster-code' });
+        }
+
+        const explain = (rejection: unknown) => {
+            const reason = readErrorCode(rejection) ?? '';
+            return reason === 'invalid_roster_package' ? wording.wrongPackage : (failures[reason] ?? wording.failure);
+        };
+        const open = async () =>
+            props.mode === 'open'
+                ? openWorkspaceSlot(props.slotId, transferCode)
+                : importWorkspaceSlot(await readFileText(packageToRead!), transferCode);
+        void action.run({ status: wording.busy, failure: explain }, () => onOpen(open));
+    }
+
+    return (
+        <form className="card roster-form" noValidate onSubmit={submit}>
+            <h3>{wording.title}</h3>
+            {mode === 'import' && (
+                <>
+                    <label htmlFor="roster-file">Файл состава (.trevalon)</label>
+                    <FilePicker
+                        {...action.field('roster-file')}
+                        ref={file}
+                        accept=".trevalon"
+                        disabled={disabled}
+                        onChange={() => action.setProblem(null)}
+                    />
+                </>
+            )}
+            <label htmlFor="roster-code">Код переноса</label>
+            <p className="muted" id="roster-code-hint">
+                {wording.hint}
+            </p>
+            <CodeInput {...action.field('roster-code', 'roster-code-hint')} ref={code} disabled={disabled} />
+            <ActionProblem action={action} />
+            <button type="submit" disabled={disabled}>
+                {action.busy ? wording.busy : wording.submit}
+            </button>
+        </form>
+    );
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { parseCount, parseDecimal } from '../src/base/decimals';
+import { hoursToSeconds, instantFormatter } from '../src/base/times';
+
+test('a typed decimal becomes one with three places', () => {
+    const typed = ['7,5', ' 10 ', '7.', '007,25', '000'];
+    expect(typed.map(parseDecimal)).toEqual(['7.500', '10.000', '7.000', '7.250', '0.000']);
+    for (const wrong of ['', ',5', '7,1234', '-1', '1 0', '1234567890', '7,5,0'])
+        expect(parseDecimal(wrong)).toBeNull();
+});
+
+test('a count has 32 bits', () => {
+    expect(['03', '4294967295', '4294967296', '1,0', ''].map(parseCount)).toEqual([3, 4294967295, null, null, null]);
+});
+
+test('instants show in the given zone, or not at all', () => {
+    const show = (zone: string, instant: string) => instantFormatter(zone, hoursToSeconds)(instant);
+    expect(show('Asia/Vladivostok', '2026-05-30T14:00:00Z')).toBe('00:00:00');
+    expect(show('Europe/Moscow', 'soon')).toBeNull();
+    expect(show('Nowhere/Here', '2026-05-30T14:00:00Z')).toBeNull();
+});

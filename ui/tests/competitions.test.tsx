@@ -1,0 +1,91 @@
+import { render, screen, waitFor, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, test } from 'vitest';
+import { DesktopApp } from '../src/frame/DesktopApp';
+import { refuse, roster, startProgram, transferCode } from './support/program';
+
+const user = userEvent.setup();
+const press = (name: string) => user.click(screen.getByRole('button', { name }));
+const currentView = () => screen.getByRole('navigation', { name: 'Разделы Trevalon' }).querySelector('[aria-current]');
+
+async function openFirstCopy() {
+    await user.click((await screen.findAllByRole('button', { name: 'Открыть по коду' }))[0]!);
+    await user.type(screen.getByLabelText('Код переноса'), transferCode);
+    await press('Открыть состав');
+    await screen.findByRole('heading', { name: roster.competition.name, level: 1 });
+}
+
+test('a code that opens two copies offers both, and the chosen one opens with that code', async () => {
+    const program = startProgram();
+    render(<DesktopApp />);
+    const input = await screen.findByLabelText<HTMLInputElement>('Код переноса сохранённого состава');
+    await user.type(input, `${transferCode.slice(1)}{Enter}`);
+    expect(screen.getByRole('alert').textContent).toBe('Вставьте код из 43 символов целиком.');
+    expect(document.activeElement).toBe(input);
+    expect(program.named('find_workspace_slots_by_code')).toEqual([]);
+
+    await user.type(input, ` ${transferCode} {Enter}`);
+    const found = await screen.findByRole('region', { name: 'Найденные соревнования' });
+    expect(input.value).toBe('');
+    await user.click(within(found).getAllByRole('button', { name: /^Открыть состав/ })[0]!);
+    await screen.findByRole('heading', { name: roster.competition.name, level: 1 });
+    expect(program.named('open_workspace_slot')[0]!.args).toEqual({ slotId: 'legacy', transferCode });
+    expect(currentView()?.textContent).toBe('Рабочее соревнование');
+    expect(program.named('get_desktop_readiness')[0]!.headers).toEqual({ 'x-trevalon-workspace-epoch': 'epoch 1' });
+});
+
+test('a roster file is checked before it is sent, and a refusal says what to mend', async () => {
+    const program = startProgram({ list_workspace_slots: () => [] });
+    const anyFile = userEvent.setup({ applyAccept: false });
+    render(<DesktopApp />);
+    await screen.findByText('Подготовьте первое соревнование');
+    await press('Выбрать файл состава');
+    const file = screen.getByLabelText('Файл состава (.trevalon)');
+    const code = screen.getByLabelText('Код переноса');
+
+    for (const [name, content, text] of [
+        ['roster.trevalon.txt', 'package', 'Выберите файл с расширением .trevalon.'],
+        ['roster.trevalon', '', 'Выбранный файл пуст. Скачайте файл состава заново.'],
+        ['roster.trevalon', 'x'.repeat(5_600_001), 'Файл превышает допустимый размер 5,6 МБ.'],
+    ] as const) {
+        await anyFile.upload(file, new File([content], name));
+        await user.type(code, transferCode);
+        await press('Импортировать состав');
+        expect(screen.getByRole('alert').textContent).toBe(text);
+        expect(document.activeElement).toBe(file);
+    }
+
+    await anyFile.upload(file, new File(['package'], 'Кубок.TREVALON'));
+    program.commands.import_workspace_slot = () => refuse('invalid_transfer_code', 'Код не подходит.');
+    await user.type(code, transferCode);
+    await press('Импортировать состав');
+    expect((await screen.findByRole('alert')).textContent).toBe('Проверьте код переноса.');
+    expect(document.activeElement).toBe(code);
+    expect(code.getAttribute('aria-invalid')).toBe('true');
+
+    program.commands.import_workspace_slot = () => new Promise(() => undefined);
+    await user.type(code, ` ${transferCode}`);
+    await press('Импортировать состав');
+    await screen.findByRole('button', { name: 'Открываем…' });
+    expect(program.named('import_workspace_slot')[1]!.args).toEqual({ packageText: 'package', transferCode });
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Соревнования' }).disabled).toBe(true);
+});
+
+test('a busy competition stays open, and one that changed elsewhere is left', async () => {
+    const program = startProgram({ lock_desktop_roster: () => refuse('workspace_busy') });
+    render(<DesktopApp />);
+    await openFirstCopy();
+    await press('Закрыть состав');
+    expect((await screen.findByRole('alert')).textContent).toMatch(/^Дождитесь окончания обмена/);
+    expect(currentView()?.textContent).toBe('Рабочее соревнование');
+
+    program.commands.lock_desktop_roster = () => refuse('workspace_changed');
+    await press('Закрыть состав');
+    expect((await screen.findByRole('alert')).textContent).toMatch(/^Рабочий состав уже изменился/);
+    expect(currentView()?.textContent).toBe('Соревнования');
+    expect(screen.queryByRole('button', { name: 'Рабочее соревнование' })).toBeNull();
+    await waitFor(() => expect(program.named('list_workspace_slots')).toHaveLength(2));
+
+    await openFirstCopy();
+    expect(program.named('get_desktop_readiness').at(-1)!.headers['x-trevalon-workspace-epoch']).toBe('epoch 2');
+});

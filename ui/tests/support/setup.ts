@@ -1,0 +1,17 @@
+import { cleanup } from '@testing-library/react';
+import { afterEach } from 'vitest';
+
+afterEach(cleanup);
+
+// What the test's document lacks of a browser.
+window.scrollTo = () => undefined;
+Blob.prototype.arrayBuffer = function () {
+    return new Promise((resolve) => {
+        const reader = new FileReader();
+        reader.onload = () => resolve(reader.result as ArrayBuffer);
+        reader.readAsArrayBuffer(this);
+    });
+};
+Blob.prototype.text = async function () {
+    return new TextDecoder().decode(await this.arrayBuffer());
+};
