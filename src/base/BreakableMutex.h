@@ -14,6 +14,8 @@ public:
         Lock(Lock&&) = default;
         ~Lock() { unlock(); }
 
+        bool is_broken() const { return m_mutex->m_broken; }
+
         // Ends the hold early.
         void unlock()
         {

@@ -1,0 +1,33 @@
+#include "commands/CommandTable.h"
+
+#include <fmt/format.h>
+
+CommandTable const& all_commands()
+{
+    static CommandTable const commands {
+        workspace_commands(),
+    };
+    return commands;
+}
+
+CommandTable::CommandTable(std::initializer_list<std::span<Command const>> families)
+{
+    for (auto family : families) {
+        for (auto const& command : family)
+            m_commands.emplace(command.name, &command);
+    }
+}
+
+Command const* CommandTable::find(std::string_view name) const
+{
+    auto command = m_commands.find(name);
+    return command == m_commands.end() ? nullptr : command->second;
+}
+
+std::string CommandTable::typescript() const
+{
+    std::string text = "export type CommandName =";
+    for (auto const& [name, command] : m_commands)
+        text += fmt::format("\n    | '{}'", name);
+    return text + ";\n";
+}

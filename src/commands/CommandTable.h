@@ -1,0 +1,27 @@
+#pragma once
+
+#include <initializer_list>
+#include <map>
+
+#include "commands/Command.h"
+
+// The commands that a page may call, by name. It may call nothing else.
+class CommandTable {
+public:
+    CommandTable(std::initializer_list<std::span<Command const>> families);
+
+    // Null for a name that is no command.
+    Command const* find(std::string_view name) const;
+
+    // The TypeScript type of the names.
+    std::string typescript() const;
+
+private:
+    std::map<std::string_view, Command const*> m_commands;
+};
+
+// Every command of the program.
+CommandTable const& all_commands();
+
+// The families, each in a file of its own.
+std::span<Command const> workspace_commands();

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "session/ApplicationState.h"
+
+// What a command is called with. The type that its function takes first says how much of this the command needs; it is
+// taken in the order of these types before the function is called, and given back after it.
+
+// The state of the program alone. The command asks the page for an epoch itself if it touches the workspace.
+struct ApplicationCall {
+    ApplicationState& state;
+
+    static Result<ApplicationCall> open(ApplicationState& state, std::optional<CommandScope>) { return ApplicationCall { state }; }
+};
+
+// The page's workspace, which nobody replaces meanwhile.
+struct ScopedCall : ApplicationCall {
+    CommandScope scope;
+
+    // The folder of the open workspace, or the program's data folder when none is open.
+    std::filesystem::path const& folder() const { return scope.folder() ? *scope.folder() : state.data_folder; }
+    std::filesystem::path database_path() const { return folder() / "workspace.sqlite3"; }
+
+    static Result<ScopedCall> open(ApplicationState& state, std::optional<CommandScope> scope) { return ScopedCall { { state }, std::move(*scope) }; }
+};

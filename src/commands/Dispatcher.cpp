@@ -1,0 +1,70 @@
+#include "commands/Dispatcher.h"
+
+#include <fmt/format.h>
+
+#include <thread>
+
+namespace {
+
+Answer answer(Refusal refusal)
+{
+    return { false, std::move(refusal.json) };
+}
+
+Answer perform(Command const& command, ApplicationState& state, Call& call)
+{
+    try {
+        auto result = command.run(command, state, call);
+        return result ? Answer { true, std::move(*result) } : answer(std::move(result).error());
+    } catch (std::exception const&) {
+        return answer(WorkspaceError(ErrorCode::storage_unavailable));
+    }
+}
+
+}
+
+Dispatcher::Dispatcher(std::filesystem::path data_folder, CommandTable const& commands)
+    : m_commands(commands)
+    , m_state { std::move(data_folder) }
+{
+}
+
+void Dispatcher::dispatch(Call call)
+{
+    auto const* command = m_commands.find(call.name);
+    if (!command)
+        return call.answer(answer(fmt::format("Command {} not allowed by ACL", call.name)));
+    std::unique_lock lock(m_mutex);
+    if (m_closed) {
+        lock.unlock();
+        return call.answer(answer(WorkspaceError(ErrorCode::workspace_busy)));
+    }
+    m_workers.run([this, command, call = std::move(call)]() mutable { call.answer(perform(*command, m_state, call)); });
+}
+
+void Dispatcher::close_workspace(std::function<void()> then)
+{
+    std::lock_guard lock(m_mutex);
+    if (m_closed)
+        return;
+    m_workers.run([this, then = std::move(then)] {
+        auto claim = m_state.scopes.claim_abandoned_workspace();
+        for (; !claim; claim = m_state.scopes.claim_abandoned_workspace())
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        (void)m_state.session.stop_background_sessions();
+        (void)claim->release();
+        then();
+    });
+}
+
+void Dispatcher::close()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_closed = true;
+    }
+    // Commands may wait for a background session, and the last of them may still start one.
+    (void)m_state.session.stop_background_sessions();
+    m_workers.finish();
+    (void)m_state.session.stop_background_sessions();
+}

@@ -1,0 +1,36 @@
+#include "support/TestProgram.h"
+
+TemporaryFolder::TemporaryFolder()
+{
+    std::string name = std::filesystem::temp_directory_path() / "trevalon-XXXXXX";
+    path = ::mkdtemp(name.data());
+}
+
+std::future<Answer> TestClient::start(std::string name, Arguments arguments, Headers headers, std::optional<Bytes> file)
+{
+    if (epoch)
+        headers.emplace_back("x-trevalon-workspace-epoch", *epoch);
+    auto answer = std::make_shared<std::promise<Answer>>();
+    dispatch({
+        .name = std::move(name),
+        .arguments = json::write(json::Value(std::move(arguments))),
+        .body = std::move(file),
+        .headers = std::move(headers),
+        .answer = [answer](Answer given) { answer->set_value(std::move(given)); },
+    });
+    return answer->get_future();
+}
+
+std::string TestClient::refusal(std::string name, Arguments arguments, Headers headers, std::optional<Bytes> file)
+{
+    auto answer = start(std::move(name), std::move(arguments), std::move(headers), std::move(file)).get();
+    EXPECT_FALSE(answer.ok) << answer.json;
+    auto error = json::parse(answer.json).value();
+    auto const* code = error.find("code");
+    return *(code ? *code : error).get<std::string>();
+}
+
+TestProgram::TestProgram(CommandTable const& commands)
+    : dispatcher(data_folder.path, commands)
+{
+}

@@ -1,0 +1,69 @@
+#include <cstring>
+#include <iostream>
+
+#include <fmt/format.h>
+
+#include "base/Base64Url.h"
+#include "commands/Dispatcher.h"
+
+// trevalon-command-host --data-folder DIR
+//
+// The program without its window. Every line of the input is a call,
+//     {"id":1,"command":"get_desktop_draw","arguments":{…},"headers":{…},"body":"base64 of a raw body"}
+// of which only id and command are needed, and every line of the output is an answer,
+//     {"id":1,"ok":…} or {"id":1,"error":…}
+// given as soon as its command ends. The end of the input closes the program as closing its window does.
+
+namespace {
+
+struct Line {
+    json::Value id;
+    std::string command;
+    json::Value arguments { json::Value::Object {} };
+    json::Value headers { json::Value::Object {} };
+    std::optional<std::string> body;
+
+    static json::Table const fields;
+};
+
+constexpr json::Field line_fields[] {
+    json::field<&Line::id>("id"),
+    json::field<&Line::command>("command"),
+    json::field<&Line::arguments>("arguments").or_default(),
+    json::field<&Line::headers>("headers").or_default(),
+    json::field<&Line::body>("body"),
+};
+json::Table const Line::fields { "Line", json::closed, line_fields };
+
+Call call_of(Line const& line)
+{
+    Call call { .name = line.command, .arguments = json::write(line.arguments) };
+    if (line.body)
+        call.body = decode_base64(*line.body).value();
+    for (auto const& [name, value] : *line.headers.get<json::Value::Object>())
+        call.headers.emplace_back(name, *value.get<std::string>());
+    call.answer = [id = json::write(line.id)](Answer const& answer) {
+        fmt::print("{{\"id\":{},\"{}\":{}}}\n", id, answer.ok ? "ok" : "error", answer.json);
+        std::fflush(stdout);
+    };
+    return call;
+}
+
+}
+
+int main(int argument_count, char** arguments)
+{
+    if (argument_count != 3 || std::strcmp(arguments[1], "--data-folder") != 0) {
+        fmt::print(stderr, "usage: {} --data-folder DIR\n", arguments[0]);
+        return 2;
+    }
+    Dispatcher dispatcher(arguments[2]);
+    for (std::string text; std::getline(std::cin, text);) {
+        auto line = json::read<Line>(text);
+        if (!line) {
+            fmt::print(stderr, "{}: {}\n", arguments[0], line.error().message);
+            return 1;
+        }
+        dispatcher.dispatch(call_of(*line));
+    }
+}

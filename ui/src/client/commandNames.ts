@@ -1,0 +1,2 @@
+export type CommandName =
+    | 'lock_desktop_roster';
