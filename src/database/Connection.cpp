@@ -36,6 +36,17 @@ void Connection::set_busy_timeout(int milliseconds)
     sqlite3_busy_timeout(handle(), milliseconds);
 }
 
+DatabaseResult<> copy_database(Connection& source, Connection& destination)
+{
+    auto* backup = sqlite3_backup_init(destination.handle(), "main", source.handle(), "main");
+    auto code = backup ? sqlite3_backup_step(backup, -1) : sqlite3_extended_errcode(destination.handle());
+    if (backup)
+        sqlite3_backup_finish(backup);
+    if (code != SQLITE_DONE)
+        return fail(DatabaseError { DatabaseError::EngineFailure { code, sqlite3_errstr(code) } });
+    return {};
+}
+
 DatabaseResult<Transaction> Transaction::begin(Connection& connection)
 {
     TRY(execute_batch(connection, "BEGIN IMMEDIATE"));

@@ -38,6 +38,9 @@ private:
     std::unique_ptr<sqlite3, Close> m_handle;
 };
 
+// Makes the destination a copy of the source, all at once.
+DatabaseResult<> copy_database(Connection& source, Connection& destination);
+
 // A transaction that takes the database's write lock at its beginning, so that what it reads stays true until it ends.
 // Unless it is committed, it is rolled back when this object goes.
 class Transaction {

@@ -1,0 +1,92 @@
+#include "database/WorkspaceDatabase.h"
+
+#include <mutex>
+
+static DatabaseError refusal(char const* why)
+{
+    return { DatabaseError::EngineFailure { SQLITE_MISUSE, why } };
+}
+
+static DatabaseResult<std::uint32_t> read_schema_version(Connection& connection)
+{
+    auto version = TRY(read_pragma_value(connection, "user_version", &Row::column_u32));
+    if (version > workspace_schema_version)
+        return fail(refusal("the database belongs to a newer program"));
+    return version;
+}
+
+// Closing its last connection would write the journal that a killed program left behind into the database.
+static void keep_journal_of_newer_program(Connection& connection, std::filesystem::path journal)
+{
+    journal += "-wal";
+    std::error_code error;
+    if (std::filesystem::file_size(journal, error) > 0 && !error)
+        sqlite3_db_config(connection.handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+}
+
+static DatabaseResult<> migrate_to_current_version(Connection& connection)
+{
+    auto transaction = TRY(Transaction::begin(connection));
+    // Another process may have been faster.
+    auto version = TRY(read_schema_version(connection));
+    TRY(run_workspace_migrations(connection, version, workspace_schema_version));
+    return transaction.commit();
+}
+
+DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& path)
+{
+    static std::mutex opening;
+    std::lock_guard lock(opening);
+
+    auto connection = TRY(Connection::open(path));
+    connection.set_busy_timeout(5000);
+    auto version = read_schema_version(connection);
+    if (!version) {
+        keep_journal_of_newer_program(connection, path);
+        return fail(version.error());
+    }
+    if (TRY(update_pragma_and_read(connection, "journal_mode", "WAL", &Row::column_text)) != "wal")
+        return fail(refusal("the file system does not allow a write-ahead log"));
+    TRY(execute_batch(connection, "PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON"));
+    if (*version < workspace_schema_version)
+        TRY(migrate_to_current_version(connection));
+    return connection;
+}
+
+DatabaseResult<> run_workspace_migrations(Connection& connection, std::uint32_t from, std::uint32_t to)
+{
+    if (from > to || to > workspace_schema_version)
+        return fail(refusal("there is no such migration"));
+    for (auto version = from; version < to; ++version)
+        TRY(execute_batch(connection, workspace_migrations[version]));
+    return execute_batch(connection, "PRAGMA user_version = " + std::to_string(to));
+}
+
+DatabaseResult<bool> workspace_holds_rows(Connection& connection)
+{
+    return query_one_row(connection,
+        "SELECT EXISTS(SELECT 1 FROM local_workspace)"
+        " OR EXISTS(SELECT 1 FROM local_operation)"
+        " OR EXISTS(SELECT 1 FROM local_roster_import)"
+        " OR EXISTS(SELECT 1 FROM local_draw_revision)"
+        " OR EXISTS(SELECT 1 FROM local_draw_lan_confirmed)"
+        " OR EXISTS(SELECT 1 FROM local_draw_lan_failover)"
+        " OR EXISTS(SELECT 1 FROM local_draw_lan_return)"
+        " OR EXISTS(SELECT 1 FROM local_draw_lan_rearm)"
+        " OR EXISTS(SELECT 1 FROM local_result_setup)"
+        " OR EXISTS(SELECT 1 FROM local_result_revision)"
+        " OR EXISTS(SELECT 1 FROM local_score_operation)"
+        " OR EXISTS(SELECT 1 FROM local_jumping_operation)"
+        " OR EXISTS(SELECT 1 FROM local_jumping_review)",
+        {}, &Row::column_flag);
+}
+
+DatabaseResult<std::string> read_trigger_sql(Connection& connection, std::string_view trigger)
+{
+    return query_one_row(connection, "SELECT sql FROM main.sqlite_schema WHERE type = 'trigger' AND name = ?1", { trigger }, &Row::column_text);
+}
+
+DatabaseResult<> clear_draw_lan_coordinators(Connection& connection)
+{
+    return execute_batch(connection, "DELETE FROM local_draw_lan_coordinator");
+}

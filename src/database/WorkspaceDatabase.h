@@ -1,0 +1,33 @@
+#pragma once
+
+#include <array>
+
+#include "database/Query.h"
+
+// The database of one workspace, workspace.sqlite3 in the workspace's folder.
+//
+// Its schema is made by numbered migrations, the files of migrations/, and its user_version is the number of the last
+// one that ran. A migration never changes once it has left this computer: databases in the field were made by its text,
+// and a backup is accepted only when its schema is the same to the letter. A change of the schema is a new file.
+//
+// Histories in it are only appended to. Its triggers refuse everything else.
+
+constexpr std::uint32_t workspace_schema_version = 12;
+extern std::array<char const*, workspace_schema_version> const workspace_migrations;
+
+// Opens the database, creates it when the file is missing, and brings its schema to the current version. A database of
+// a newer program is refused and left as it is.
+DatabaseResult<Connection> open_workspace_database(std::filesystem::path const&);
+
+// Runs the migrations behind version `from` up to `to`. The caller holds the transaction around it, if there is to be
+// one.
+DatabaseResult<> run_workspace_migrations(Connection&, std::uint32_t from, std::uint32_t to);
+
+// Whether anything was ever stored in the workspace.
+DatabaseResult<bool> workspace_holds_rows(Connection&);
+
+// The statement that made the trigger, for who drops it and makes it again.
+DatabaseResult<std::string> read_trigger_sql(Connection&, std::string_view trigger);
+
+// Takes back this computer's claim to coordinate the start orders.
+DatabaseResult<> clear_draw_lan_coordinators(Connection&);

@@ -1,0 +1,191 @@
+#include <gtest/gtest.h>
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <fstream>
+#include <random>
+#include <thread>
+
+#include "database/WorkspaceDatabase.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string read_all(fs::path const& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    return { std::istreambuf_iterator<char>(file), {} };
+}
+
+std::vector<std::string> read_schema(Connection& connection)
+{
+    return query_all_rows(connection, "SELECT name || coalesce(sql, '') FROM sqlite_schema ORDER BY type, name", {}, &Row::column_text).value();
+}
+
+class WorkspaceDatabase : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        // In memory, where flushing costs nothing. A killed process loses no more there than on a disk.
+        std::string name = "/dev/shm/trevalon-test-XXXXXX";
+        folder = mkdtemp(name.data());
+        path = folder / "workspace.sqlite3";
+    }
+    void TearDown() override { fs::remove_all(folder); }
+
+    void create_at_version(std::uint32_t version)
+    {
+        auto model = folder / (std::to_string(version) + ".sqlite3");
+        if (!fs::exists(model)) {
+            auto connection = Connection::open(model).value();
+            auto transaction = Transaction::begin(connection).value();
+            ASSERT_TRUE(run_workspace_migrations(connection, 0, version));
+            if (version > 0) {
+                ASSERT_TRUE(execute_batch(connection, "INSERT INTO local_workspace VALUES (1, 'Кубок')"));
+            }
+            ASSERT_TRUE(transaction.commit());
+        }
+        for (auto const* companion : { "-wal", "-shm", "-journal" })
+            fs::remove(path.native() + companion);
+        fs::copy_file(model, path, fs::copy_options::overwrite_existing);
+    }
+
+    fs::path folder;
+    fs::path path;
+};
+
+}
+
+TEST_F(WorkspaceDatabase, IsMigratedFromEveryOlderVersion)
+{
+    auto current = open_workspace_database(folder / "new.sqlite3").value();
+    auto schema = read_schema(current);
+    EXPECT_EQ(workspace_holds_rows(current), false);
+    for (std::uint32_t version = 0; version <= workspace_schema_version; ++version) {
+        create_at_version(version);
+        auto connection = open_workspace_database(path).value();
+        EXPECT_EQ(read_pragma_value(connection, "user_version", &Row::column_u32), workspace_schema_version);
+        EXPECT_EQ(read_schema(connection), schema) << version;
+        EXPECT_EQ(workspace_holds_rows(connection), version > 0);
+        EXPECT_EQ(read_pragma_value(connection, "synchronous", &Row::column_u32), 2u);
+        EXPECT_EQ(read_pragma_value(connection, "foreign_keys", &Row::column_flag), true);
+    }
+}
+
+TEST_F(WorkspaceDatabase, OfANewerProgramStaysAsItIs)
+{
+    open_workspace_database(path).value();
+    // The newer program was killed, so that part of the database is still in its journal.
+    if (fork() == 0) {
+        auto connection = open_workspace_database(path).value();
+        _exit(execute_batch(connection, "PRAGMA user_version = 13") ? 0 : 1);
+    }
+    wait(nullptr);
+    auto journal = path.native() + "-wal";
+    auto before = std::pair(read_all(path), read_all(journal));
+    ASSERT_NE(before.second, "");
+    EXPECT_FALSE(open_workspace_database(path));
+    EXPECT_EQ(std::pair(read_all(path), read_all(journal)), before);
+
+    // Here the journal has been written back.
+    ASSERT_TRUE(read_pragma_value(*std::make_unique<Connection>(Connection::open(path).value()), "user_version", &Row::column_u32));
+    ASSERT_FALSE(fs::exists(journal));
+    before.first = read_all(path);
+    EXPECT_FALSE(open_workspace_database(path));
+    EXPECT_EQ(read_all(path), before.first);
+}
+
+TEST_F(WorkspaceDatabase, KeepsItsVersionWhenAMigrationFails)
+{
+    create_at_version(7);
+    auto connection = Connection::open(path).value();
+    ASSERT_TRUE(execute_batch(connection, "CREATE TABLE local_draw_lan_rearm (in_the_way)"));
+    EXPECT_FALSE(open_workspace_database(path));
+    EXPECT_EQ(read_pragma_value(connection, "user_version", &Row::column_u32), 7u);
+    EXPECT_EQ(query_one_row(connection, "SELECT COUNT(*) FROM sqlite_schema WHERE name = 'local_draw_lan_failover'", {}, &Row::column_u32), 0u);
+
+    EXPECT_FALSE(run_workspace_migrations(connection, 7, 6));
+    EXPECT_FALSE(run_workspace_migrations(connection, 7, 13));
+    EXPECT_FALSE(open_workspace_database(folder / "missing" / "workspace.sqlite3"));
+    EXPECT_FALSE(open_workspace_database(path.native() + std::string("\0.sqlite3", 9)));
+}
+
+TEST_F(WorkspaceDatabase, IsCreatedOnceByManyThreadsAndProcesses)
+{
+    std::vector<pid_t> processes;
+    for (int i = 0; i < 4; ++i) {
+        processes.push_back(fork());
+        if (processes.back() == 0)
+            _exit(open_workspace_database(path) ? 0 : 1);
+    }
+    for (auto process : processes) {
+        int status;
+        waitpid(process, &status, 0);
+        EXPECT_EQ(status, 0);
+    }
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] { EXPECT_TRUE(open_workspace_database(folder / "threads.sqlite3")); });
+}
+
+// Opens the database and appends pairs of rows for ever. Every committed pair is a byte in the channel.
+static DatabaseResult<> append_pairs(fs::path const& path, int channel)
+{
+    auto connection = TRY(open_workspace_database(path));
+    TRY(execute_batch(connection, "INSERT INTO local_workspace VALUES (1, 'Кубок') ON CONFLICT DO NOTHING"));
+    for (;;) {
+        auto transaction = TRY(Transaction::begin(connection));
+        for (int i = 0; i < 2; ++i)
+            TRY(execute_batch(connection, "INSERT INTO local_operation (workspace_id, kind) VALUES (1, 'workspace_created')"));
+        TRY(transaction.commit());
+        if (write(channel, "", 1) != 1)
+            return {};
+    }
+}
+
+TEST_F(WorkspaceDatabase, IsWholeAfterTheProcessWasKilled)
+{
+    auto start = std::chrono::steady_clock::now();
+    auto current = open_workspace_database(folder / "new.sqlite3").value();
+    auto time_to_migrate = std::chrono::steady_clock::now() - start;
+    auto schema = read_schema(current);
+
+    std::mt19937 random(std::random_device {}());
+    for (std::uint32_t round = 0; round < 2 * workspace_schema_version; ++round) {
+        auto version = round % workspace_schema_version;
+        create_at_version(version);
+        int channel[2];
+        ASSERT_EQ(pipe(channel), 0);
+        auto process = fork();
+        if (process == 0) {
+            append_pairs(path, channel[1]);
+            _exit(1);
+        }
+        close(channel[1]);
+        // Every third process dies while it writes, the others mostly while they migrate.
+        int pairs = 0;
+        char byte;
+        if (round % 3 == 0)
+            pairs += read(channel[0], &byte, 1) == 1;
+        std::this_thread::sleep_for(time_to_migrate * (random() % 1000) / 1000);
+        kill(process, SIGKILL);
+        int status;
+        waitpid(process, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status));
+        while (read(channel[0], &byte, 1) == 1)
+            ++pairs;
+        close(channel[0]);
+
+        auto connection = Connection::open(path).value();
+        auto found = read_pragma_value(connection, "user_version", &Row::column_u32).value();
+        EXPECT_TRUE(found == version || found == workspace_schema_version) << version << " became " << found;
+        connection = open_workspace_database(path).value();
+        EXPECT_EQ(read_schema(connection), schema);
+        EXPECT_EQ(read_pragma_value(connection, "integrity_check", &Row::column_text), "ok");
+        auto rows = query_one_row(connection, "SELECT COUNT(*) FROM local_operation", {}, &Row::column_i64).value();
+        EXPECT_EQ(rows % 2, 0);
+        EXPECT_GE(rows, 2 * pairs);
+    }
+}
