@@ -6,6 +6,7 @@
 #include <unicode/utf8.h>
 
 #include <algorithm>
+#include <utility>
 
 std::string_view trim(std::string_view text)
 {
@@ -44,6 +45,16 @@ std::string to_lower(std::string_view text)
 std::size_t count_characters(std::string_view text)
 {
     return static_cast<std::size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }));
+}
+
+bool has_control_character(std::string_view text)
+{
+    auto previous = '\0';
+    return std::ranges::any_of(text, [&](char byte) {
+        // U+0080 to U+009F follow this byte.
+        bool is_second_range = std::exchange(previous, byte) == '\xc2' && static_cast<unsigned char>(byte) < 0xa0;
+        return is_second_range || static_cast<unsigned char>(byte) < 0x20 || byte == 0x7f;
+    });
 }
 
 bool is_valid_utf8(std::string_view text)

@@ -13,5 +13,8 @@ std::string to_lower(std::string_view);
 // The number of Unicode characters (scalar values) in valid UTF-8.
 std::size_t count_characters(std::string_view);
 
+// Whether valid UTF-8 has a character below U+0020 or from U+007F to U+009F.
+bool has_control_character(std::string_view);
+
 // No overlong forms, surrogates or values above U+10FFFF.
 bool is_valid_utf8(std::string_view);

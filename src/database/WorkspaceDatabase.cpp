@@ -1,6 +1,6 @@
 #include "database/WorkspaceDatabase.h"
 
-#include <mutex>
+#include "base/BreakableMutex.h"
 
 static DatabaseError refusal(char const* why)
 {
@@ -35,8 +35,8 @@ static DatabaseResult<> migrate_to_current_version(Connection& connection)
 
 DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& path)
 {
-    static std::mutex opening;
-    std::lock_guard lock(opening);
+    static BreakableMutex opening;
+    auto lock = TRY_OR(opening.lock(), refusal("opening a workspace database has failed half-way"));
 
     auto connection = TRY(Connection::open(path));
     connection.set_busy_timeout(5000);
