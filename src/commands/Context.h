@@ -1,5 +1,6 @@
 #pragma once
 
+#include "database/Connection.h"
 #include "session/ApplicationState.h"
 
 // What a command is called with. The type that its function takes first says how much of this the command needs; it is
@@ -21,4 +22,27 @@ struct ScopedCall : ApplicationCall {
     std::filesystem::path database_path() const { return folder() / "workspace.sqlite3"; }
 
     static Result<ScopedCall> open(ApplicationState& state, std::optional<CommandScope> scope) { return ScopedCall { { state }, std::move(*scope) }; }
+};
+
+// And a connection to its database.
+struct WorkspaceCall : ScopedCall {
+    Connection database;
+
+    static Result<WorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
+};
+
+// And the open roster, which nobody else works with meanwhile. draw_locked when none is open.
+struct SessionCall : WorkspaceCall {
+    DesktopDrawSession::Hold session;
+
+    static Result<SessionCall> open(ApplicationState&, std::optional<CommandScope>);
+
+    DesktopRoster const& roster() const { return session->roster; }
+    Bytes32 const& key() const { return session->key; }
+};
+
+// A WorkspaceCall for commands that make or fill the workspace of the data folder itself: workspace_changed while another one
+// is open.
+struct DefaultWorkspaceCall : WorkspaceCall {
+    static Result<DefaultWorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
 };

@@ -55,6 +55,18 @@ Result<> close_folder(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch
     return TRY(call.state.scopes.claim_workspace_if_epoch(epoch.text)).release();
 }
 
+Result<> open_roster(ApplicationCall& call)
+{
+    return call.state.session.open({});
+}
+
+Result<std::size_t> use_roster(SessionCall& call, bool throws)
+{
+    if (throws)
+        throw std::bad_alloc();
+    return call.roster().programs.size();
+}
+
 constexpr Command commands[] {
     command<join>("join", { "number", "text", "rest" }),
     command<fail_by_name>("fail_by_name"),
@@ -62,6 +74,8 @@ constexpr Command commands[] {
     command<tell_folder>("tell_folder", { "throws" }),
     command<open_folder>("open_folder", { "name" }),
     command<close_folder>("close_folder"),
+    command<open_roster>("open_roster"),
+    command<use_roster>("use_roster", { "throws" }),
 };
 CommandTable const table { commands };
 
@@ -144,6 +158,16 @@ TEST(Commands, WorkInTheWorkspaceThatThePageNames)
     program.epoch = {};
     program.epoch = program.call<std::string>("open_folder", { { "name", "managed-workspaces/a" } });
     EXPECT_EQ(program.refusal("tell_folder", { { "throws", false } }), "managed_access_denied");
+}
+
+TEST(Commands, UseTheOpenRosterUntilTheSessionBreaks)
+{
+    TestProgram program(table);
+    EXPECT_EQ(program.refusal("use_roster", { { "throws", false } }), "draw_locked");
+    program.call("open_roster");
+    EXPECT_EQ(program.call<int>("use_roster", { { "throws", false } }), 0);
+    EXPECT_EQ(program.refusal("use_roster", { { "throws", true } }), "storage_unavailable");
+    EXPECT_EQ(program.refusal("use_roster", { { "throws", false } }), "storage_unavailable");
 }
 
 // Pages that open, use and close folders at once: whoever is admitted is in the folder that its epoch stands for. The

@@ -1,0 +1,30 @@
+#include "commands/Context.h"
+
+#include "database/WorkspaceDatabase.h"
+#include "platform/Files.h"
+
+// Only the data folder is made when it is missing. A slot that vanished must not come back as an empty workspace.
+Result<WorkspaceCall> WorkspaceCall::open(ApplicationState& state, std::optional<CommandScope> scope)
+{
+    auto call = TRY(ScopedCall::open(state, std::move(scope)));
+    if (!call.scope.folder())
+        TRY(ensure_folder(call.folder()));
+    else if (!TRY(inspect_plain_file(call.database_path())))
+        return fail(ErrorCode::storage_unavailable);
+    auto database = TRY(open_workspace_database(call.database_path()));
+    return WorkspaceCall { std::move(call), std::move(database) };
+}
+
+Result<SessionCall> SessionCall::open(ApplicationState& state, std::optional<CommandScope> scope)
+{
+    auto call = TRY(WorkspaceCall::open(state, std::move(scope)));
+    auto session = TRY(state.session.hold());
+    return SessionCall { std::move(call), std::move(session) };
+}
+
+Result<DefaultWorkspaceCall> DefaultWorkspaceCall::open(ApplicationState& state, std::optional<CommandScope> scope)
+{
+    if (scope->folder())
+        return fail(ErrorCode::workspace_changed);
+    return DefaultWorkspaceCall { TRY(WorkspaceCall::open(state, std::move(scope))) };
+}
