@@ -1,9 +1,20 @@
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
+#include "workspace/WorkspaceSummary.h"
 
 namespace commands {
 
 namespace {
+
+Result<WorkspaceSummary> get_workspace_status(WorkspaceCall& call)
+{
+    return read_workspace_summary(call.database);
+}
+
+Result<WorkspaceSummary> create_local_workspace(DefaultWorkspaceCall& call, std::string const& name)
+{
+    return ::create_local_workspace(call.database, name);
+}
 
 Result<> lock_desktop_roster(ApplicationCall& call, WorkspaceEpoch const& epoch)
 {
@@ -13,6 +24,8 @@ Result<> lock_desktop_roster(ApplicationCall& call, WorkspaceEpoch const& epoch)
 }
 
 constexpr Command workspace_commands[] {
+    command<get_workspace_status>("get_workspace_status", ManagedAccess::View),
+    command<create_local_workspace>("create_local_workspace", { "name" }),
     command<lock_desktop_roster>("lock_desktop_roster"),
 };
 

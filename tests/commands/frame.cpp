@@ -147,8 +147,12 @@ TEST(Commands, WorkInTheWorkspaceThatThePageNames)
              {}, { { header, "" } }, { { header, upper_case } }, { { header, "{" + epoch + "}" } }, { { header, epoch }, { header, epoch } } })
         EXPECT_EQ(program.refusal("tell_folder", {}, headers), "workspace_changed");
 
-    // However a command ends, the workspace is free again.
     program.epoch = epoch;
+    // The folder of a slot that vanished is not made anew.
+    EXPECT_EQ(program.refusal("use_roster", { { "throws", false } }), "storage_unavailable");
+    EXPECT_FALSE(exists(program.data_folder.path / "a"));
+
+    // However a command ends, the workspace is free again.
     EXPECT_THAT(program.refusal("tell_folder"), HasSubstr("throws"));
     EXPECT_EQ(program.refusal("tell_folder", { { "throws", true } }), "storage_unavailable");
     program.call("close_folder");

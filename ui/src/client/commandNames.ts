@@ -1,2 +1,4 @@
 export type CommandName =
+    | 'create_local_workspace'
+    | 'get_workspace_status'
     | 'lock_desktop_roster';
