@@ -7,12 +7,12 @@
 DatabaseResult<Connection> Connection::open(std::string const& name, int flags)
 {
     if (name.find('\0') != name.npos)
-        return fail(DatabaseError { DatabaseError::EngineFailure { SQLITE_CANTOPEN, "the path holds a zero byte" } });
+        return fail(DatabaseError::engine_failure(SQLITE_CANTOPEN, "the path holds a zero byte"));
     sqlite3* handle = nullptr;
     auto code = sqlite3_open_v2(name.c_str(), &handle, flags | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE, nullptr);
     Connection connection(handle);
     if (code != SQLITE_OK)
-        return fail(DatabaseError { DatabaseError::EngineFailure { code, sqlite3_errmsg(handle) } });
+        return fail(DatabaseError::engine_failure(code, sqlite3_errmsg(handle)));
     return connection;
 }
 
@@ -43,7 +43,7 @@ DatabaseResult<> copy_database(Connection& source, Connection& destination)
     if (backup)
         sqlite3_backup_finish(backup);
     if (code != SQLITE_DONE)
-        return fail(DatabaseError { DatabaseError::EngineFailure { code, sqlite3_errstr(code) } });
+        return fail(DatabaseError::engine_failure(code, sqlite3_errstr(code)));
     return {};
 }
 
@@ -83,6 +83,6 @@ DatabaseResult<> Transaction::commit()
     std::string message = code == SQLITE_OK ? "" : sqlite3_errmsg(m_handle);
     roll_back();
     if (code != SQLITE_OK)
-        return fail(DatabaseError { DatabaseError::EngineFailure { code, std::move(message) } });
+        return fail(DatabaseError::engine_failure(code, std::move(message)));
     return {};
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <variant>
 
 #include "base/Result.h"
 
@@ -10,37 +9,26 @@
 // The operator is never told more than storage_unavailable, and TRY in an operation that fails with a WorkspaceError
 // hands a DatabaseError on as exactly that.
 struct DatabaseError {
-    struct NoRows { };
-    struct InvalidParameterCount {
-        int supplied;
-        int expected;
-    };
-    struct InvalidColumnIndex {
-        int position;
-    };
-    struct InvalidColumnType {
-        int position;
-        std::string column;
-        int storage_class; // as the engine numbers them
-    };
-    struct IntegerOutOfRange {
-        int position;
-        std::int64_t value;
-    };
-    struct InvalidUtf8 {
-        int position;
-    };
-    // The reader of a row refused a value by a rule of its own.
-    struct RowRejected { };
-    struct EngineFailure {
-        int code;
-        std::string message;
+    enum Kind {
+        NoRows,
+        InvalidParameterCount, // position: how many were given, value: how many the statement has
+        InvalidColumnIndex, // position
+        InvalidColumnType, // position, value: the storage class found, text: the column's name
+        IntegerOutOfRange, // position, value
+        InvalidUtf8, // position
+        RowRejected, // by a rule of whoever read the row
+        EngineFailure, // value: the engine's result code, text: its message
     };
 
-    std::variant<NoRows, InvalidParameterCount, InvalidColumnIndex, InvalidColumnType, IntegerOutOfRange, InvalidUtf8, RowRejected, EngineFailure> reason;
+    Kind kind;
+    int position { 0 };
+    std::int64_t value { 0 };
+    std::string text {};
 
-    template<typename Reason>
-    Reason const* as() const { return std::get_if<Reason>(&reason); }
+    static DatabaseError engine_failure(int code, std::string message)
+    {
+        return { .kind = EngineFailure, .value = code, .text = std::move(message) };
+    }
 
     operator WorkspaceError() const { return ErrorCode::storage_unavailable; }
 };

@@ -4,7 +4,7 @@ DatabaseResult<std::int64_t> execute_statement_with_params(Connection& connectio
 {
     auto statement = TRY(Statement::prepare(connection, sql));
     if (statement.returns_rows())
-        return fail(DatabaseError { DatabaseError::EngineFailure { SQLITE_MISUSE, "the statement returns rows" } });
+        return fail(DatabaseError::engine_failure(SQLITE_MISUSE, "the statement returns rows"));
     TRY(statement.bind(parameters));
     TRY(statement.step());
     return sqlite3_changes64(connection.handle());
@@ -14,6 +14,6 @@ DatabaseResult<> execute_batch(Connection& connection, std::string const& sql)
 {
     auto code = sqlite3_exec(connection.handle(), sql.c_str(), nullptr, nullptr, nullptr);
     if (code != SQLITE_OK)
-        return fail(DatabaseError { DatabaseError::EngineFailure { code, sqlite3_errmsg(connection.handle()) } });
+        return fail(DatabaseError::engine_failure(code, sqlite3_errmsg(connection.handle())));
     return {};
 }

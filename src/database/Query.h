@@ -72,7 +72,7 @@ Result<detail::RowValue<Reader>, detail::RowError<Reader>> query_one_row(Connect
 {
     auto value = TRY(query_optional_row(connection, sql, parameters, std::move(reader)));
     if (!value)
-        return fail(DatabaseError { DatabaseError::NoRows {} });
+        return fail(DatabaseError { DatabaseError::NoRows });
     return std::move(*value);
 }
 

@@ -4,21 +4,21 @@
 
 #include "base/Text.h"
 
-void Row::note(auto reason) const
+void Row::note(DatabaseError failure) const
 {
     if (!m_failure)
-        m_failure = DatabaseError { std::move(reason) };
+        m_failure = std::move(failure);
 }
 
 bool Row::has_class(int position, int storage_class) const
 {
     if (position < 0 || position >= column_count()) {
-        note(DatabaseError::InvalidColumnIndex { position });
+        note({ DatabaseError::InvalidColumnIndex, position });
         return false;
     }
     auto found = sqlite3_column_type(m_statement, position);
     if (found != storage_class)
-        note(DatabaseError::InvalidColumnType { position, sqlite3_column_name(m_statement, position), found });
+        note({ DatabaseError::InvalidColumnType, position, found, sqlite3_column_name(m_statement, position) });
     return found == storage_class;
 }
 
@@ -37,7 +37,7 @@ std::uint32_t Row::column_u32(int position) const
     auto value = column_i64(position);
     if (value >= 0 && value <= std::numeric_limits<std::uint32_t>::max())
         return static_cast<std::uint32_t>(value);
-    note(DatabaseError::IntegerOutOfRange { position, value });
+    note({ DatabaseError::IntegerOutOfRange, position, value });
     return 0;
 }
 
@@ -61,7 +61,7 @@ std::string Row::column_text(int position) const
     std::string value(text, static_cast<std::size_t>(sqlite3_column_bytes(m_statement, position)));
     if (is_valid_utf8(value))
         return value;
-    note(DatabaseError::InvalidUtf8 { position });
+    note({ DatabaseError::InvalidUtf8, position });
     return {};
 }
 
@@ -83,7 +83,7 @@ Bytes Row::column_bytes(int position) const
 Value Row::column_value(int position) const
 {
     if (position < 0 || position >= column_count()) {
-        note(DatabaseError::InvalidColumnIndex { position });
+        note({ DatabaseError::InvalidColumnIndex, position });
         return std::nullopt;
     }
     auto size = [&] { return static_cast<std::size_t>(sqlite3_column_bytes(m_statement, position)); };
@@ -105,14 +105,9 @@ Value Row::column_value(int position) const
     }
 }
 
-static DatabaseError engine_failure_of(sqlite3* connection)
+static DatabaseError last_failure(sqlite3* connection)
 {
-    return { DatabaseError::EngineFailure { sqlite3_extended_errcode(connection), sqlite3_errmsg(connection) } };
-}
-
-DatabaseError Statement::engine_failure() const
-{
-    return engine_failure_of(sqlite3_db_handle(m_statement.get()));
+    return DatabaseError::engine_failure(sqlite3_extended_errcode(connection), sqlite3_errmsg(connection));
 }
 
 DatabaseResult<Statement> Statement::prepare(Connection& connection, std::string_view sql)
@@ -122,11 +117,11 @@ DatabaseResult<Statement> Statement::prepare(Connection& connection, std::string
         char const* rest = nullptr;
         auto code = sqlite3_prepare_v2(connection.handle(), sql.data(), static_cast<int>(sql.size()), &statement, &rest);
         if (code != SQLITE_OK)
-            return fail(engine_failure_of(connection.handle()));
+            return fail(last_failure(connection.handle()));
         sql.remove_prefix(static_cast<std::size_t>(rest - sql.data()));
         return Statement(statement);
     };
-    auto refuse = [](char const* why) { return fail(DatabaseError { DatabaseError::EngineFailure { SQLITE_MISUSE, why } }); };
+    auto refuse = [](char const* why) { return fail(DatabaseError::engine_failure(SQLITE_MISUSE, why)); };
 
     auto statement = TRY(prepare_next());
     if (!statement.m_statement)
@@ -142,7 +137,7 @@ DatabaseResult<> Statement::bind(Parameters parameters)
     auto values = parameters.values();
     auto expected = sqlite3_bind_parameter_count(statement);
     if (static_cast<int>(values.size()) != expected)
-        return fail(DatabaseError { DatabaseError::InvalidParameterCount { static_cast<int>(values.size()), expected } });
+        return fail(DatabaseError { DatabaseError::InvalidParameterCount, static_cast<int>(values.size()), expected });
 
     sqlite3_reset(statement);
     struct Binder {
@@ -158,7 +153,7 @@ DatabaseResult<> Statement::bind(Parameters parameters)
     };
     for (int position = 1; auto const& value : values) {
         if (std::visit(Binder { statement, position++ }, value.storage()) != SQLITE_OK)
-            return fail(engine_failure());
+            return fail(last_failure(sqlite3_db_handle(m_statement.get())));
     }
     return {};
 }
@@ -171,6 +166,6 @@ DatabaseResult<bool> Statement::step()
     case SQLITE_DONE:
         return false;
     default:
-        return fail(engine_failure());
+        return fail(last_failure(sqlite3_db_handle(m_statement.get())));
     }
 }

@@ -38,7 +38,7 @@ public:
 private:
     bool has_class(int position, int storage_class) const;
     bool is_null(int position) const;
-    void note(auto reason) const;
+    void note(DatabaseError) const;
 
     sqlite3_stmt* m_statement;
     mutable std::optional<DatabaseError> m_failure;
@@ -68,8 +68,6 @@ private:
         : m_statement(statement)
     {
     }
-
-    DatabaseError engine_failure() const;
 
     std::unique_ptr<sqlite3_stmt, Finalize> m_statement;
 };

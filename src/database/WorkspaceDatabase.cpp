@@ -4,7 +4,7 @@
 
 static DatabaseError refusal(char const* why)
 {
-    return { DatabaseError::EngineFailure { SQLITE_MISUSE, why } };
+    return DatabaseError::engine_failure(SQLITE_MISUSE, why);
 }
 
 static DatabaseResult<std::uint32_t> read_schema_version(Connection& connection)

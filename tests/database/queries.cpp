@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <map>
@@ -12,17 +13,25 @@ struct Queries : testing::Test {
 
 std::string describe(DatabaseError const& error)
 {
-    struct Describe {
-        std::string operator()(DatabaseError::NoRows) const { return "no rows"; }
-        std::string operator()(DatabaseError::InvalidParameterCount e) const { return "parameters " + std::to_string(e.supplied) + " of " + std::to_string(e.expected); }
-        std::string operator()(DatabaseError::InvalidColumnIndex e) const { return "index " + std::to_string(e.position); }
-        std::string operator()(DatabaseError::InvalidColumnType const& e) const { return "type of " + e.column + " is " + std::to_string(e.storage_class); }
-        std::string operator()(DatabaseError::IntegerOutOfRange e) const { return "range " + std::to_string(e.value); }
-        std::string operator()(DatabaseError::InvalidUtf8) const { return "utf-8"; }
-        std::string operator()(DatabaseError::RowRejected) const { return "rejected"; }
-        std::string operator()(DatabaseError::EngineFailure const& e) const { return "engine " + std::to_string(e.code & 0xff); }
-    };
-    return std::visit(Describe {}, error.reason);
+    switch (error.kind) {
+    case DatabaseError::NoRows:
+        return "no rows";
+    case DatabaseError::InvalidParameterCount:
+        return fmt::format("parameters {} of {}", error.position, error.value);
+    case DatabaseError::InvalidColumnIndex:
+        return fmt::format("index {}", error.position);
+    case DatabaseError::InvalidColumnType:
+        return fmt::format("type of {} is {}", error.text, error.value);
+    case DatabaseError::IntegerOutOfRange:
+        return fmt::format("range {}", error.value);
+    case DatabaseError::InvalidUtf8:
+        return "utf-8";
+    case DatabaseError::RowRejected:
+        return "rejected";
+    case DatabaseError::EngineFailure:
+        return fmt::format("engine {}", error.value & 0xff);
+    }
+    return "";
 }
 
 }
@@ -54,7 +63,7 @@ TEST_F(Queries, ReadColumnsOnlyAsWhatTheyAre)
     EXPECT_EQ(read("NULL", &Row::column_flag), "type of c is 5");
     EXPECT_EQ(read("1", [](Row const& row) { return row.column_u32(1); }), "index 1");
     EXPECT_EQ(read("1, 'b'", [](Row const& row) { return std::pair { row.column_text(0), row.column_bytes(1) }; }), "type of 1 is 1");
-    EXPECT_EQ(read("1", [](Row const&) -> DatabaseResult<int> { return fail(DatabaseError { DatabaseError::RowRejected {} }); }), "rejected");
+    EXPECT_EQ(read("1", [](Row const&) -> DatabaseResult<int> { return fail(DatabaseError { DatabaseError::RowRejected }); }), "rejected");
 }
 
 TEST_F(Queries, BindEveryKindOfValue)

@@ -36,7 +36,7 @@ void run(Connection& connection, std::vector<Step> const& steps)
 {
     for (auto const& [statement, refusal] : steps) {
         auto result = execute_batch(connection, statement);
-        auto message = result ? "" : result.error().as<DatabaseError::EngineFailure>()->message;
+        auto message = result ? "" : result.error().text;
         if (refusal.empty())
             EXPECT_EQ(message, "") << statement;
         else
