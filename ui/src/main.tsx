@@ -1,6 +1,8 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './frame/base.css';
+import './frame/frame.css';
+import './frame/printing';
 import { DesktopApp } from './frame/DesktopApp';
 
 const root = document.getElementById('root');

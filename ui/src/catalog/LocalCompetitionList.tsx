@@ -5,7 +5,7 @@ import { SavedRosterSearch } from './SavedRosterSearch';
 import { copyLabel } from './copies';
 
 export function LocalCompetitionList({ competitions }: { competitions: Competitions }) {
-    const { slots, workspace, busy, saving, selection, open } = competitions;
+    const { slots, workspace, busy, selection, open } = competitions;
     const saved = (slots.value ?? []).filter((slot) => slot.rosterImported || slot.unavailable);
     const closed = saved.filter((slot) => slot.id !== workspace?.slotId);
     const competition = workspace?.roster.competition;
@@ -30,12 +30,7 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
                         <button type="button" disabled={busy} onClick={() => competitions.setView('workspace')}>
                             Продолжить работу
                         </button>
-                        <button
-                            type="button"
-                            className="button-secondary"
-                            disabled={busy || saving}
-                            onClick={competitions.close}
-                        >
+                        <button type="button" className="button-secondary" disabled={busy} onClick={competitions.close}>
                             {busy ? 'Закрываем состав…' : 'Закрыть состав'}
                         </button>
                     </div>
@@ -73,7 +68,11 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
                                         {expanded ? 'Скрыть ввод кода' : 'Открыть по коду'}
                                     </button>
                                 </div>
-                                {expanded && <RosterForm mode="open" slotId={slot.id} locked={busy} onOpen={open} />}
+                                {expanded && (
+                                    <div ref={scrollIntoView}>
+                                        <RosterForm mode="open" slotId={slot.id} locked={busy} onOpen={open} />
+                                    </div>
+                                )}
                             </li>
                         );
                     })}
@@ -104,7 +103,14 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
                             </button>
                         ))}
                     </div>
-                    {additions.map(([kind, , form]) => selection?.kind === kind && <div key={kind}>{form}</div>)}
+                    {additions.map(
+                        ([kind, , form]) =>
+                            selection?.kind === kind && (
+                                <div key={kind} ref={scrollIntoView}>
+                                    {form}
+                                </div>
+                            ),
+                    )}
                 </section>
             )}
         </section>
@@ -112,3 +118,5 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
 }
 
 const isSame = (a: Selection, b: Selection) => a?.kind === b?.kind && a?.slotId === b?.slotId;
+
+const scrollIntoView = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'nearest' });

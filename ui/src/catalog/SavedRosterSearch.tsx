@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { formatDays } from '../base/times';
 import { readErrorCode } from '../client/errors';
-import { CodeInput } from '../client/FilePicker';
+import { CodeInput } from '../client/CodeInput';
 import { findWorkspaceSlotsByCode, openWorkspaceSlot, type FoundSlot } from '../client/slots';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import type { OpenCompetition } from '../frame/useCompetitions';
@@ -14,15 +14,8 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
     const [found, setFound] = useState<{ code: string; slots: FoundSlot[] } | null>(null);
     const input = useRef<HTMLInputElement>(null);
     const foundTitle = useRef<HTMLHeadingElement>(null);
-    const shown = useRef(true);
     const choices = found && found.slots.length > 1 ? found.slots : null;
 
-    useEffect(() => {
-        shown.current = true;
-        return () => {
-            shown.current = false;
-        };
-    }, []);
     useEffect(() => foundTitle.current?.focus(), [choices]);
 
     function clear() {
@@ -50,7 +43,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
                 slots = await findWorkspaceSlotsByCode(code);
             },
         );
-        if (!searched || !shown.current) return;
+        if (!searched || !input.current) return; // the search was left meanwhile
         setFound({ code, slots });
         if (slots.length === 1) await open(slots[0]!, code);
     }

@@ -23,7 +23,7 @@ export function CompetitionOverview(props: PageProps) {
 function ProgramsByDay({ roster, saving, onOpen, hasSection }: PageProps) {
     const { getDesktopReadiness } = useReadinessApi();
     const readiness = useLoad(getDesktopReadiness, 'Не удалось получить состояние программ.');
-    const known = readiness.loading || readiness.failure ? undefined : readiness.value;
+    const known = readiness.failure ? undefined : readiness.value;
     const statuses = new Map(known?.programs.map((status) => [status.programId, status]));
     const withStarts = new Set(programsWithStarts(roster));
     const days = [...new Set(roster.programs.map((program) => program.day))].sort();
@@ -62,7 +62,7 @@ function ProgramsByDay({ roster, saving, onOpen, hasSection }: PageProps) {
                     <h2>Программы соревнования</h2>
                     <p>Число записанных протоколов включает черновики.</p>
                 </div>
-                {!readiness.loading && (
+                {(readiness.value || readiness.failure) && (
                     <button type="button" className="button-secondary" disabled={saving} onClick={readiness.reload}>
                         {readiness.failure ? 'Повторить проверку' : 'Обновить состояние'}
                     </button>

@@ -3,7 +3,6 @@ import { CompetitionCatalog } from '../catalog/CompetitionCatalog';
 import { WorkspaceInvokerProvider } from '../client/workspace';
 import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
 import { useCompetitions, type View } from './useCompetitions';
-import './frame.css';
 
 export function DesktopApp() {
     const competitions = useCompetitions();

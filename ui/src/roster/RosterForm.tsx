@@ -1,7 +1,8 @@
 import { useRef, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { findFileProblem, readFileText, type FileRule } from '../base/files';
-import { CodeInput, FilePicker } from '../client/FilePicker';
+import { CodeInput } from '../client/CodeInput';
+import { FilePicker } from '../client/FilePicker';
 import { readErrorCode } from '../client/errors';
 import { importWorkspaceSlot, openWorkspaceSlot } from '../client/slots';
 import { ActionProblem, useAction, type Problem } from '../client/useAction';

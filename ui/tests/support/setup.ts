@@ -5,6 +5,7 @@ afterEach(cleanup);
 
 // What the test's document lacks of a browser.
 window.scrollTo = () => undefined;
+Element.prototype.scrollIntoView = () => undefined;
 Blob.prototype.arrayBuffer = function () {
     return new Promise((resolve) => {
         const reader = new FileReader();
