@@ -30,6 +30,11 @@ std::optional<Uuid> Uuid::parse_hyphenated(std::string_view text)
     return parse(text);
 }
 
+std::optional<Uuid> Uuid::parse_canonical(std::string_view text)
+{
+    return text.find_first_of("ABCDEF") == std::string_view::npos ? parse_hyphenated(text) : std::nullopt;
+}
+
 std::string Uuid::to_string() const
 {
     return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:012x}",

@@ -16,8 +16,11 @@ struct Uuid {
 
     // 32 hexadecimal digits of either case, hyphens anywhere.
     static std::optional<Uuid> parse(std::string_view text);
-    // Exactly the form that to_string writes, digits of either case.
+    // The hyphens where to_string writes them, digits of either case.
     static std::optional<Uuid> parse_hyphenated(std::string_view text);
+
+    // Exactly the text that to_string writes. Identifiers in this form are the same when their texts are.
+    static std::optional<Uuid> parse_canonical(std::string_view text);
 
     // 01234567-89ab-cdef-0123-456789abcdef
     std::string to_string() const;

@@ -41,6 +41,31 @@ bool are_version_identifiers(std::string_view text, bool is_pre_release)
     }
 }
 
+bool is_semantic_version(std::string_view text)
+{
+    auto build = text.find('+');
+    if (build != std::string_view::npos && !are_version_identifiers(text.substr(build + 1), false))
+        return false;
+    text = text.substr(0, build);
+
+    auto pre_release = text.find('-');
+    if (pre_release != std::string_view::npos && !are_version_identifiers(text.substr(pre_release + 1), true))
+        return false;
+    text = text.substr(0, pre_release);
+
+    auto minor = text.find('.');
+    auto patch = text.rfind('.');
+    return minor != patch
+        && is_plain_number(text.substr(0, minor))
+        && is_plain_number(text.substr(minor + 1, patch - minor - 1))
+        && is_plain_number(text.substr(patch + 1));
+}
+
+bool is_canonical_id(std::string_view text)
+{
+    return Uuid::parse_canonical(text).has_value();
+}
+
 bool is_digest(std::string_view text)
 {
     return text.size() == 64 && std::ranges::all_of(text, [](char character) {
@@ -173,31 +198,6 @@ private:
     std::unordered_map<std::string_view, Performance> m_performances;
 };
 
-}
-
-bool is_canonical_id(std::string_view text)
-{
-    return Uuid::parse_hyphenated(text) && std::ranges::none_of(text, [](char character) { return character >= 'A' && character <= 'F'; });
-}
-
-bool is_semantic_version(std::string_view text)
-{
-    auto build = text.find('+');
-    if (build != std::string_view::npos && !are_version_identifiers(text.substr(build + 1), false))
-        return false;
-    text = text.substr(0, build);
-
-    auto pre_release = text.find('-');
-    if (pre_release != std::string_view::npos && !are_version_identifiers(text.substr(pre_release + 1), true))
-        return false;
-    text = text.substr(0, pre_release);
-
-    auto minor = text.find('.');
-    auto patch = text.rfind('.');
-    return minor != patch
-        && is_plain_number(text.substr(0, minor))
-        && is_plain_number(text.substr(minor + 1, patch - minor - 1))
-        && is_plain_number(text.substr(patch + 1));
 }
 
 bool is_sound(DesktopRoster const& roster)

@@ -14,6 +14,8 @@ TEST(Uuid, ReadsHexadecimalDigitsWithHyphensAnywhere)
     EXPECT_EQ(expected.to_string(), "01234567-89ab-cdef-0123-456789abcdef");
     EXPECT_EQ((Uuid { 0, 1 }.to_string()), "00000000-0000-0000-0000-000000000001");
     EXPECT_FALSE(Uuid::parse_hyphenated("0123456789abcdef0123456789abcdef"));
+    EXPECT_TRUE(Uuid::parse_canonical("01234567-89ab-cdef-0123-456789abcdef"));
+    EXPECT_FALSE(Uuid::parse_canonical("01234567-89AB-cdef-0123-456789abcdef"));
 }
 
 TEST(Base64, RoundTripsAndRefusesForeignForms)

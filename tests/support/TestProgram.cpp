@@ -1,11 +1,5 @@
 #include "support/TestProgram.h"
 
-TemporaryFolder::TemporaryFolder()
-{
-    std::string name = std::filesystem::temp_directory_path() / "trevalon-XXXXXX";
-    path = ::mkdtemp(name.data());
-}
-
 std::future<Answer> TestClient::start(std::string name, Arguments arguments, Headers headers, std::optional<Bytes> file)
 {
     if (epoch)

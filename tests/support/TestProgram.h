@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <future>
 #include <memory>
 
 #include "commands/Dispatcher.h"
+#include "support/TemporaryFolder.h"
 
 // Calls commands as the page does and waits for their answers:
 //
@@ -40,15 +40,6 @@ public:
 
 protected:
     virtual void dispatch(Call) = 0;
-};
-
-// A folder that vanishes with this object.
-class TemporaryFolder {
-public:
-    TemporaryFolder();
-    ~TemporaryFolder() { std::filesystem::remove_all(path); }
-
-    std::filesystem::path path;
 };
 
 // The program within the test.

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "roster/RosterPackage.h"
+#include "workspace/WorkspaceSummary.h"
+
+// A workspace holds at most one roster: its package as it came, never the opened roster or the transfer code. Draws,
+// set-ups, marks and results belong to that one package, so it is never replaced; a newer roster makes a new workspace.
+
+// Which competition and package a workspace holds.
+struct RosterIdentity {
+    std::string competition_id;
+    Bytes package_digest;
+
+    bool is_of_competition(DesktopRoster const&) const;
+};
+
+// What the page gets when a roster has come into the workspace.
+struct WorkspaceRosterStatus {
+    WorkspaceSummary status;
+    DesktopRoster roster;
+
+    static json::Table const fields;
+};
+
+// Puts a package that was just opened into the workspace, which gets a name if it has none. The same package again
+// changes nothing.
+Result<WorkspaceSummary> store_roster_import(Connection&, std::string_view package, DesktopRoster const&);
+
+// Reads the stored package and opens it.
+Result<OpenRoster> load_roster_import(Connection&, std::string_view transfer_code);
+
+// Nothing when the workspace holds no package. Opens none.
+DatabaseResult<std::optional<RosterIdentity>> read_roster_import_digest(Connection&);
