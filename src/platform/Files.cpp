@@ -148,6 +148,39 @@ Result<> PendingFile::publish(std::string const& name)
     return {};
 }
 
+Result<PendingFolder> PendingFolder::create(std::filesystem::path const& parent, std::string const& prefix)
+{
+    auto path = (parent / (prefix + "XXXXXX")).native();
+    if (!TRY(inspect_folder(parent)) || !mkdtemp(path.data()))
+        return fail(ErrorCode::storage_unavailable);
+    return PendingFolder(std::move(path));
+}
+
+PendingFolder::PendingFolder(PendingFolder&& other) noexcept
+    : m_temporary_path(std::exchange(other.m_temporary_path, {}))
+{
+}
+
+PendingFolder::~PendingFolder()
+{
+    std::error_code ignored;
+    if (!m_temporary_path.empty())
+        std::filesystem::remove_all(m_temporary_path, ignored);
+}
+
+Result<> PendingFolder::publish(std::string const& name)
+{
+    Descriptor parent { open(m_temporary_path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
+    Descriptor folder { open(m_temporary_path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
+    if (!parent || !folder || fsync(folder) != 0
+        || renameat2(parent, m_temporary_path.filename().c_str(), parent, name.c_str(), RENAME_NOREPLACE) != 0)
+        return fail(ErrorCode::storage_unavailable);
+    m_temporary_path.clear();
+    if (fsync(parent) != 0)
+        return fail(ErrorCode::storage_unavailable);
+    return {};
+}
+
 Result<FileLock> FileLock::acquire(std::filesystem::path const& path)
 {
     TRY(inspect_plain_file(path));

@@ -47,6 +47,29 @@ private:
     std::filesystem::path m_temporary_path;
 };
 
+// A folder that appears under its name only when everything is in it. Until then it stands beside it under the name
+// `prefix` and six random characters, and vanishes with this object.
+class PendingFolder {
+public:
+    static Result<PendingFolder> create(std::filesystem::path const& parent, std::string const& prefix);
+    PendingFolder(PendingFolder&&) noexcept;
+    PendingFolder& operator=(PendingFolder&&) = delete;
+    ~PendingFolder();
+
+    std::filesystem::path const& temporary_path() const { return m_temporary_path; }
+
+    // Its files must be closed and on the disk. Fails when the name is taken.
+    Result<> publish(std::string const& name);
+
+private:
+    explicit PendingFolder(std::filesystem::path temporary_path)
+        : m_temporary_path(std::move(temporary_path))
+    {
+    }
+
+    std::filesystem::path m_temporary_path;
+};
+
 // Holds a lock file for this object alone, against other processes and against this one.
 class FileLock {
 public:

@@ -1,0 +1,130 @@
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "catalog/WorkspaceCatalog.h"
+#include "database/WorkspaceDatabase.h"
+#include "support/RosterMaker.h"
+#include "support/TemporaryFolder.h"
+
+namespace fs = std::filesystem;
+
+static std::string const spring_code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
+static std::string const autumn_code = "BAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
+
+class Catalog : public testing::Test {
+protected:
+    static std::string package(std::string_view sketch, std::string const& code = spring_code)
+    {
+        return make_roster_package(make_roster(sketch), code);
+    }
+
+    // The listing as the page gets it.
+    std::string list() const { return json::write(list_workspace_slots(data).value()); }
+
+    // A slot folder whose database has what the statements made.
+    void make_slot(std::string const& id, std::string const& sql)
+    {
+        fs::create_directories(data / "workspaces" / id);
+        auto database = open_workspace_database(data / "workspaces" / id / "workspace.sqlite3").value();
+        ASSERT_TRUE(execute_batch(database, sql));
+    }
+
+    std::vector<std::string> names_in_catalog() const
+    {
+        std::vector<std::string> names;
+        for (auto const& entry : fs::directory_iterator(data / "workspaces"))
+            names.push_back(entry.path().filename());
+        return names;
+    }
+
+    TemporaryFolder folder;
+    fs::path data { folder.path / "data" };
+    std::string const spring { package(R"({ "name": "Кубок весны", "programs": [] })") };
+    std::string const autumn { package(R"({ "name": "Кубок осени", "startsOn": "2026-09-11", "programs": [] })", autumn_code) };
+};
+
+TEST_F(Catalog, KeepsEachCompetitionInASlotOfItsOwn)
+{
+    EXPECT_EQ(list(), "[]");
+    EXPECT_EQ(resolve_workspace_slot(data, "legacy"), data);
+    EXPECT_EQ(open_workspace_slot(data, "legacy", spring_code).error(), ErrorCode::workspace_changed);
+
+    auto first = import_workspace_slot(data, spring, spring_code).value();
+    auto second = import_workspace_slot(data, autumn, autumn_code).value();
+    EXPECT_EQ(first.roster.roster.competition.name, "Кубок весны");
+    EXPECT_TRUE(first.status.roster_imported);
+    EXPECT_THAT(list_workspace_slots(data).value(), testing::UnorderedElementsAre(WorkspaceSlotSummary { first.id, true }, WorkspaceSlotSummary { second.id, true }));
+    EXPECT_EQ(find_workspace_slots_by_code(data, autumn_code), (std::vector { WorkspaceSlotMatch { second.id, "Кубок осени", "2026-09-11", "2026-09-13" } }));
+    EXPECT_EQ(find_workspace_slots_by_code(data, 'C' + spring_code.substr(1)), std::vector<WorkspaceSlotMatch> {});
+    EXPECT_EQ(find_workspace_slots_by_code(data, "").error(), ErrorCode::invalid_transfer_code);
+
+    EXPECT_EQ(import_workspace_slot(data, spring, spring_code).value().id, first.id);
+    EXPECT_EQ(import_workspace_slot(data, spring + " ", spring_code).error(), ErrorCode::roster_conflict);
+    EXPECT_EQ(import_workspace_slot(data, spring, autumn_code).error(), ErrorCode::invalid_roster_package);
+    EXPECT_EQ(open_workspace_slot(data, first.id, spring_code).value().roster.roster, first.roster.roster);
+    EXPECT_EQ(open_workspace_slot(data, first.id, autumn_code).error(), ErrorCode::invalid_roster_package);
+    EXPECT_THAT(names_in_catalog(), testing::UnorderedElementsAre(".catalog.lock", first.id, second.id));
+}
+
+TEST_F(Catalog, UsesTheWorkspaceOfTheDataFolderWhileItHasNoRoster)
+{
+    fs::create_directory(data);
+    auto database = open_workspace_database(data / "workspace.sqlite3").value();
+    EXPECT_EQ(list(), "[]");
+    EXPECT_NE(import_workspace_slot(data, autumn, autumn_code).value().id, "legacy");
+
+    ASSERT_TRUE(create_local_workspace(database, "Проба"));
+    EXPECT_THAT(list(), testing::StartsWith(R"([{"id":"legacy","rosterImported":false},{)"));
+    EXPECT_EQ(import_workspace_slot(data, spring, spring_code).value().id, "legacy");
+    EXPECT_EQ(read_workspace_summary(database).value().workspace->name, "Проба");
+    EXPECT_EQ(open_workspace_slot(data, "legacy", spring_code).value().roster.roster.competition.name, "Кубок весны");
+}
+
+TEST_F(Catalog, MeetsForeignAndDamagedFolders)
+{
+    auto slots = data / "workspaces";
+    auto id = [](int number) { return "00000000-0000-4000-8000-00000000000" + std::to_string(number); };
+    make_slot(id(0), "INSERT INTO local_workspace (id, name) VALUES (1, 'Проба')");
+    make_slot(id(1), "");
+    make_slot(id(2), "PRAGMA user_version = 13");
+    fs::create_directory(slots / id(3));
+    std::ofstream(slots / id(4)) << "no folder";
+    fs::create_directory_symlink(slots / id(0), slots / id(5));
+    fs::create_directory(slots / id(6));
+    fs::create_hard_link(slots / id(0) / "workspace.sqlite3", slots / id(6) / "workspace.sqlite3");
+    std::ofstream(data / "workspace.sqlite3-wal") << "without its database";
+    fs::create_directory(slots / "00000000-0000-4000-8000-00000000000A");
+    fs::create_directory(slots / ".staging-0Ab1c2");
+
+    // The second name of its database makes the first slot unavailable too.
+    auto unavailable = [](std::string const& slot) { return R"({"id":")" + slot + R"(","rosterImported":false,"unavailable":true})"; };
+    EXPECT_EQ(list(), "[" + unavailable("legacy") + "," + unavailable(id(0)) + "," + unavailable(id(2)) + "," + unavailable(id(4)) + "," + unavailable(id(5)) + "," + unavailable(id(6)) + "]");
+    EXPECT_EQ(find_workspace_slots_by_code(data, spring_code), std::vector<WorkspaceSlotMatch> {});
+    EXPECT_EQ(import_workspace_slot(data, spring, spring_code).error(), ErrorCode::storage_unavailable);
+
+    for (auto const& unknown : { id(3), id(9), std::string("00000000-0000-4000-8000-00000000000A"), std::string("../workspaces/" + id(1)), std::string() })
+        EXPECT_EQ(resolve_workspace_slot(data, unknown).error(), ErrorCode::workspace_changed) << unknown;
+    for (auto const& damaged : { id(4), id(5), id(6), std::string("legacy") })
+        EXPECT_EQ(resolve_workspace_slot(data, damaged).error(), ErrorCode::storage_unavailable) << damaged;
+
+    fs::remove(data / "workspace.sqlite3-wal");
+    for (int number : { 2, 4, 5, 6 })
+        fs::remove_all(slots / id(number));
+    EXPECT_EQ(list(), R"([{"id":")" + id(0) + R"(","rosterImported":false}])");
+    EXPECT_TRUE(import_workspace_slot(data, spring, spring_code));
+}
+
+TEST_F(Catalog, LeavesNothingOfAnImportThatFails)
+{
+    {
+        auto lock = acquire_catalog_lock(data).value();
+        EXPECT_EQ(import_workspace_slot(data, spring, spring_code).error(), ErrorCode::workspace_busy);
+        auto failed = create_staged_slot(data, [](Connection& database, fs::path const&) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
+            TRY(create_local_workspace(database, "Проба"));
+            return fail(ErrorCode::backup_invalid);
+        });
+        EXPECT_EQ(failed.error(), ErrorCode::backup_invalid);
+    }
+    EXPECT_EQ(names_in_catalog(), std::vector<std::string> { ".catalog.lock" });
+}
