@@ -33,7 +33,7 @@ template<typename Collection, typename Element>
 void add_to_collection(Collection& collection, Element&& element)
 {
     if constexpr (requires { typename Collection::mapped_type; })
-        collection.insert_or_assign(std::move(element.first), std::move(element.second));
+        collection.insert_or_assign(std::forward<Element>(element).first, std::forward<Element>(element).second);
     else if constexpr (requires { typename Collection::key_type; })
         collection.insert(std::forward<Element>(element));
     else

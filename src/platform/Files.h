@@ -18,7 +18,7 @@ Result<bool> inspect_folder(std::filesystem::path const&);
 // Creates the folder, and missing parents, for this user alone, unless it is there.
 Result<> ensure_folder(std::filesystem::path const&);
 
-// The content of a regular file of at most `limit` bytes.
+// The content of a regular file of at most `limit` bytes. Not for a database that is open in this process, as above.
 Result<Bytes> read_file(std::filesystem::path const&, std::size_t limit);
 
 // A file that appears under its name only when it is whole and on the disk. Until then it stands in the same folder
@@ -30,7 +30,7 @@ public:
     PendingFile& operator=(PendingFile&&) = delete;
     ~PendingFile();
 
-    // For a writer that takes a path.
+    // For a writer that takes a path. It must have closed the file before publish.
     std::filesystem::path const& temporary_path() const { return m_temporary_path; }
 
     Result<> append(ByteView);

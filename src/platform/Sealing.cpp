@@ -21,8 +21,10 @@ constexpr std::size_t tag_offset = nonce_offset + nonce_size;
 constexpr std::size_t tag_size = 16;
 static_assert(tag_offset + tag_size == seal_overhead);
 
-enum class Direction { Open,
-    Seal };
+enum class Direction {
+    Open,
+    Seal,
+};
 
 // One pass of AES-256-GCM. The output is as long as the input. Sealing writes the tag, opening verifies it.
 bool run_aes_gcm_record(Direction direction, Bytes32 const& key, std::uint8_t const* nonce, std::uint8_t* tag, ByteView associated_data, ByteView input, std::uint8_t* output)
