@@ -41,8 +41,8 @@ struct SessionCall : WorkspaceCall {
     Bytes32 const& key() const { return session->key; }
 };
 
-// A WorkspaceCall for commands that make or fill the workspace of the data folder itself: workspace_changed while another one
-// is open.
+// A WorkspaceCall of commands that make or fill the workspace in the data folder itself: workspace_changed while another
+// one is open.
 struct DefaultWorkspaceCall : WorkspaceCall {
     static Result<DefaultWorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
 };

@@ -162,6 +162,13 @@ TEST(Commands, WorkInTheWorkspaceThatThePageNames)
     program.epoch = {};
     program.epoch = program.call<std::string>("open_folder", { { "name", "managed-workspaces/a" } });
     EXPECT_EQ(program.refusal("tell_folder", { { "throws", false } }), "managed_access_denied");
+
+    // The page crashed: the next one finds nothing open, and can open what it likes.
+    std::promise<void> closed;
+    program.dispatcher.close_workspace([&] { closed.set_value(); });
+    closed.get_future().wait();
+    EXPECT_EQ(program.refusal("tell_folder", { { "throws", false } }), "workspace_changed");
+    program.call("open_folder", { { "name", "b" } });
 }
 
 TEST(Commands, UseTheOpenRosterUntilTheSessionBreaks)
