@@ -43,8 +43,10 @@ function(trevalon_test name)
     if(tests)
         add_executable(test-${name} ${tests})
         target_link_libraries(test-${name} PRIVATE ${TEST_LINKS} GTest::gmock GTest::gtest_main)
-        target_compile_definitions(test-${name} PRIVATE TEST_DATA="${PROJECT_SOURCE_DIR}/tests/${name}")
-        gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST PROPERTIES TIMEOUT 300)
+        # Tests run in the build folder and name files from there, so that every checkout compiles the same text.
+        file(RELATIVE_PATH data_folder ${CMAKE_BINARY_DIR} ${PROJECT_SOURCE_DIR}/tests/${name})
+        target_compile_definitions(test-${name} PRIVATE TEST_DATA="${data_folder}")
+        gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_BINARY_DIR} PROPERTIES TIMEOUT 300)
     endif()
 endfunction()
 
