@@ -6,6 +6,8 @@ CommandTable const& all_commands()
 {
     static CommandTable const commands {
         workspace_commands(),
+        slot_commands(),
+        roster_commands(),
     };
     return commands;
 }

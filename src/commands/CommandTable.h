@@ -25,3 +25,5 @@ CommandTable const& all_commands();
 
 // The families, each in a file of its own.
 std::span<Command const> workspace_commands();
+std::span<Command const> slot_commands();
+std::span<Command const> roster_commands();

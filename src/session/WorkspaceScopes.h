@@ -99,6 +99,9 @@ private:
 // epoch included.
 class WorkspaceSessionClaim {
 public:
+    // Whether a workspace was open. Only that same one can then be opened with this claim.
+    bool is_reopening() const { return previous().state == WorkspaceScopes::State::Open; }
+
     // Makes the workspace in this folder the open one and answers its new epoch. The folder must be the claimed one.
     Result<std::string> commit(std::filesystem::path const& folder);
 

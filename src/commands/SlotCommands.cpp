@@ -1,0 +1,75 @@
+#include "catalog/WorkspaceCatalog.h"
+#include "commands/CommandTable.h"
+
+namespace commands {
+
+namespace {
+
+// A slot that has become the page's workspace.
+struct WorkspaceSlotOpening {
+    std::string slot_id;
+    std::string epoch;
+    WorkspaceSummary status;
+    DesktopRoster roster;
+
+    static json::Table const fields;
+};
+
+constexpr json::Field opening_fields[] {
+    json::field<&WorkspaceSlotOpening::slot_id>("slotId"),
+    json::field<&WorkspaceSlotOpening::epoch>("epoch"),
+    json::field<&WorkspaceSlotOpening::status>("status"),
+    json::field<&WorkspaceSlotOpening::roster>("roster"),
+};
+json::Table const WorkspaceSlotOpening::fields { "WorkspaceSlotOpening", json::closed, opening_fields };
+
+// Whatever fails before the end, the page keeps the workspace that it had.
+Result<WorkspaceSlotOpening> switch_to_slot(ApplicationState& state, WorkspaceSessionClaim claim, OpenedWorkspaceSlot slot)
+{
+    auto folder = TRY(resolve_workspace_slot(state.data_folder, slot.id));
+    if (!claim.is_reopening())
+        TRY(state.session.stop_background_sessions());
+    TRY(state.session.open(slot.roster));
+    auto epoch = TRY(claim.commit(folder));
+    return WorkspaceSlotOpening { std::move(slot.id), std::move(epoch), std::move(slot.status), std::move(slot.roster.roster) };
+}
+
+Result<std::vector<WorkspaceSlotSummary>> list_workspace_slots(ApplicationCall& call)
+{
+    return ::list_workspace_slots(call.state.data_folder);
+}
+
+Result<std::vector<WorkspaceSlotMatch>> find_workspace_slots_by_code(ApplicationCall& call, std::string const& transfer_code)
+{
+    return ::find_workspace_slots_by_code(call.state.data_folder, transfer_code);
+}
+
+Result<WorkspaceSlotOpening> open_workspace_slot(ApplicationCall& call, std::string const& id, std::string const& transfer_code)
+{
+    auto& state = call.state;
+    auto claim = TRY(state.scopes.claim_workspace_with_path(TRY(resolve_workspace_slot(state.data_folder, id))));
+    return switch_to_slot(state, std::move(claim), TRY(::open_workspace_slot(state.data_folder, id, transfer_code)));
+}
+
+Result<WorkspaceSlotOpening> import_workspace_slot(ApplicationCall& call, std::string const& package, std::string const& transfer_code)
+{
+    auto& state = call.state;
+    auto claim = TRY(state.scopes.claim_current_workspace());
+    return switch_to_slot(state, std::move(claim), TRY(::import_workspace_slot(state.data_folder, package, transfer_code)));
+}
+
+constexpr Command slot_commands[] {
+    command<list_workspace_slots>("list_workspace_slots"),
+    command<find_workspace_slots_by_code>("find_workspace_slots_by_code", { "transferCode" }),
+    command<open_workspace_slot>("open_workspace_slot", { "slotId", "transferCode" }),
+    command<import_workspace_slot>("import_workspace_slot", { "packageText", "transferCode" }),
+};
+
+}
+
+}
+
+std::span<Command const> slot_commands()
+{
+    return commands::slot_commands;
+}
