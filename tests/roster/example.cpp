@@ -1,0 +1,19 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "support/RosterMaker.h"
+
+static std::string example(std::string const& name)
+{
+    std::ifstream file(TEST_DATA "/../../examples/" + name);
+    return { std::istreambuf_iterator(file), {} };
+}
+
+TEST(Example, OpensWithItsCode)
+{
+    auto code = example("weekend-code.txt");
+    auto opened = open_desktop_roster_package(example("weekend.trevalon"), code.substr(0, code.find('\n')));
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->roster, make_roster(example("weekend.json")));
+}
