@@ -1,6 +1,34 @@
 import { defineConfig } from 'vitest/config';
 
+// The page takes scripts, styles, images and fonts from the program alone, and opens no connection: its commands travel
+// over the window's own channel. The development server needs its web socket and styles within the page.
+const contentPolicy = (development: boolean) =>
+    [
+        "default-src 'self'",
+        development ? 'connect-src ws://localhost:1420' : "connect-src 'none'",
+        "worker-src 'self' blob:",
+        development && "style-src 'self' 'unsafe-inline'",
+        "object-src 'none'",
+        "base-uri 'none'",
+        "form-action 'none'",
+        "frame-src 'none'",
+    ]
+        .filter(Boolean)
+        .join('; ');
+
 export default defineConfig({
+    plugins: [
+        {
+            name: 'content-policy',
+            transformIndexHtml: (_page, { server }) => [
+                {
+                    tag: 'meta',
+                    attrs: { 'http-equiv': 'Content-Security-Policy', content: contentPolicy(server !== undefined) },
+                    injectTo: 'head-prepend',
+                },
+            ],
+        },
+    ],
     build: {
         // The engine of the program's window.
         target: 'chrome102',
@@ -9,6 +37,7 @@ export default defineConfig({
         modulePreload: false,
         rollupOptions: { output: { inlineDynamicImports: true } },
     },
+    server: { port: 1420, strictPort: true },
     test: {
         environment: 'jsdom',
         setupFiles: 'tests/support/setup.ts',

@@ -1,0 +1,51 @@
+#include "CommandBridge.h"
+
+#include <QFile>
+#include <QWebChannel>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+
+static QString read_script(QString const& path)
+{
+    QFile file(path);
+    file.open(QFile::ReadOnly);
+    return QString::fromUtf8(file.readAll());
+}
+
+CommandBridge::CommandBridge(QWebEnginePage& page, Dispatcher& dispatcher)
+    : m_dispatcher(dispatcher)
+{
+    QWebEngineScript script;
+    script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+    script.setWorldId(QWebEngineScript::MainWorld);
+    script.setSourceCode(read_script(":/qtwebchannel/qwebchannel.js") + read_script(":/shell/bridge.js"));
+    page.scripts().insert(script);
+
+    auto* channel = new QWebChannel(&page);
+    channel->registerObject("program", this);
+    page.setWebChannel(channel);
+}
+
+void CommandBridge::receive_body(QString const& call, QString const& slice)
+{
+    auto bytes = QByteArray::fromBase64(slice.toLatin1());
+    auto& body = m_bodies[call];
+    body.insert(body.end(), bytes.begin(), bytes.end());
+}
+
+void CommandBridge::run_command(QString const& id, QString const& name, QString const& arguments, bool has_body, QJsonObject const& headers)
+{
+    Call call { .name = name.toStdString(), .arguments = arguments.toStdString() };
+    if (has_body) {
+        call.body = std::move(m_bodies[id]);
+        m_bodies.erase(id);
+    }
+    for (auto header = headers.begin(); header != headers.end(); ++header)
+        call.headers.emplace_back(header.key().toStdString(), header.value().toString().toStdString());
+    call.answer = [this, id](Answer answer) {
+        QMetaObject::invokeMethod(this, [this, id, answer = std::move(answer)] {
+            Q_EMIT answered(id, answer.ok, QString::fromStdString(answer.json));
+        });
+    };
+    m_dispatcher.dispatch(std::move(call));
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "commands/Dispatcher.h"
+
+#include <QJsonObject>
+#include <QObject>
+#include <QWebEnginePage>
+
+// Carries the page's command calls to the dispatcher and the answers back. In the page, bridge.js offers it as
+// trevalon.invoke.
+class CommandBridge : public QObject {
+    Q_OBJECT
+public:
+    CommandBridge(QWebEnginePage&, Dispatcher&);
+
+    // Forgets what a page had begun to send when it ended.
+    void forget_bodies() { m_bodies.clear(); }
+
+    // Called by bridge.js. The body of a call comes first, in slices.
+    Q_INVOKABLE void receive_body(QString const& call, QString const& slice_in_base64);
+    Q_INVOKABLE void run_command(QString const& call, QString const& name, QString const& arguments, bool has_body, QJsonObject const& headers);
+
+Q_SIGNALS:
+    void answered(QString const& call, bool succeeded, QString const& json);
+
+private:
+    Dispatcher& m_dispatcher;
+    std::map<QString, Bytes> m_bodies;
+};

@@ -1,0 +1,47 @@
+#include "MainWindow.h"
+
+#include <QAction>
+#include <QIcon>
+
+MainWindow::MainWindow(Dispatcher& dispatcher)
+    : m_bridge(m_page, dispatcher)
+{
+    m_profile.installUrlSchemeHandler(PageServer::scheme, &m_page_server);
+
+    // A page whose process ends cannot close its workspace itself.
+    QObject::connect(&m_page, &QWebEnginePage::renderProcessTerminated, &m_view, [&] {
+        m_bridge.forget_bodies();
+        dispatcher.close_workspace([this] { QMetaObject::invokeMethod(&m_view, [this] { load_page(); }); });
+    });
+
+    m_view.setWindowTitle("Trevalon — секретариат");
+    m_view.setWindowIcon(QIcon(":/shell/icon.png"));
+    m_view.setMinimumSize(640, 520);
+    m_view.resize(1040, 720);
+    offer_text_menu();
+    load_page();
+    m_view.show();
+}
+
+void MainWindow::offer_text_menu()
+{
+    struct Item {
+        QWebEnginePage::WebAction action;
+        char const* text;
+    };
+    for (auto [action, text] : {
+             Item { QWebEnginePage::Cut, "Вырезать" },
+             Item { QWebEnginePage::Copy, "Копировать" },
+             Item { QWebEnginePage::Paste, "Вставить" },
+             Item { QWebEnginePage::SelectAll, "Выделить всё" },
+         }) {
+        m_page.action(action)->setText(text);
+        m_view.addAction(m_page.action(action));
+    }
+    m_view.setContextMenuPolicy(Qt::ActionsContextMenu);
+}
+
+void MainWindow::load_page()
+{
+    m_view.load(QUrl(TREVALON_PAGE));
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "CommandBridge.h"
+#include "PageServer.h"
+
+#include <QWebEngineProfile>
+#include <QWebEngineView>
+
+// The program's one window. It shows the interface and nothing else: other addresses, new windows and downloads are
+// refused, and the page cannot be loaded again by its user.
+class MainWindow {
+public:
+    explicit MainWindow(Dispatcher&);
+
+private:
+    class Page : public QWebEnginePage {
+        using QWebEnginePage::QWebEnginePage;
+
+        // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
+        bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }
+    };
+
+    void load_page();
+    // In place of the engine's menu under the right mouse button, which is a browser's.
+    void offer_text_menu();
+
+    PageServer m_page_server;
+    QWebEngineProfile m_profile; // without a name it keeps nothing on disk
+    Page m_page { &m_profile };
+    QWebEngineView m_view { &m_page };
+    CommandBridge m_bridge;
+};

@@ -1,0 +1,36 @@
+// Runs in the page before its own scripts. Gives it the one way into the program:
+//   trevalon.invoke(name, arguments object or Uint8Array, { headers }) -> promise of the command's answer
+(() => {
+    const waitingCalls = new Map();
+
+    const connection = new Promise((connected) => {
+        new QWebChannel(qt.webChannelTransport, ({ objects: { program } }) => {
+            program.answered.connect((call, succeeded, json) => {
+                const { resolve, reject } = waitingCalls.get(call);
+                waitingCalls.delete(call);
+                (succeeded ? resolve : reject)(JSON.parse(json));
+            });
+            connected(program);
+        });
+    });
+
+    // Files cross fastest in slices of this size.
+    const sliceSize = 24 << 10;
+
+    const toBase64 = (bytes) => btoa(String.fromCharCode.apply(null, bytes));
+
+    async function invoke(name, args = {}, { headers = {} } = {}) {
+        const program = await connection;
+        const call = crypto.randomUUID();
+        const hasBody = args instanceof Uint8Array;
+        if (hasBody)
+            for (let start = 0; start < args.length; start += sliceSize)
+                program.receive_body(call, toBase64(args.subarray(start, start + sliceSize)));
+        return new Promise((resolve, reject) => {
+            waitingCalls.set(call, { resolve, reject });
+            program.run_command(call, name, hasBody ? '' : JSON.stringify(args), hasBody, headers);
+        });
+    }
+
+    window.trevalon = Object.freeze({ invoke });
+})();

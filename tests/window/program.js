@@ -1,0 +1,54 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createServer } from 'node:net';
+import { createInterface } from 'node:readline';
+import puppeteer from 'puppeteer-core';
+
+async function freePort() {
+    const server = createServer();
+    await new Promise((listening) => server.listen(0, '127.0.0.1', listening));
+    const { port } = server.address();
+    await new Promise((closed) => server.close(closed));
+    return port;
+}
+
+// Starts the program with its real window, which needs no display here, and an empty home folder.
+export async function startProgram() {
+    const home = mkdtempSync(join(tmpdir(), 'trevalon-'));
+    const program = spawn(process.env.TREVALON, {
+        env: {
+            ...process.env,
+            HOME: home,
+            XDG_DATA_HOME: '',
+            QT_QPA_PLATFORM: 'offscreen',
+            QTWEBENGINE_REMOTE_DEBUGGING: String(await freePort()),
+            ASAN_OPTIONS: 'new_delete_type_mismatch=0', // the engine's own deletes
+            ...(process.getuid() === 0 && { QTWEBENGINE_DISABLE_SANDBOX: '1' }),
+        },
+        stdio: ['ignore', 'inherit', 'pipe'],
+    });
+
+    let errors = '';
+    const browserWSEndpoint = await new Promise((resolve, reject) => {
+        createInterface(program.stderr).on('line', (line) => {
+            errors += line + '\n';
+            const address = /DevTools listening on (.*)/.exec(line);
+            if (address) resolve(address[1]);
+        });
+        program.on('exit', () => reject(new Error(`the program ended:\n${errors}`)));
+    });
+    const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
+
+    return {
+        browser,
+        home,
+        async stop() {
+            await browser.disconnect();
+            program.kill();
+            await new Promise((ended) => program.on('exit', ended));
+            rmSync(home, { recursive: true });
+        },
+    };
+}

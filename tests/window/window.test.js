@@ -1,0 +1,81 @@
+import assert from 'node:assert/strict';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { startProgram } from './program.js';
+
+const program = await startProgram();
+after(() => program.stop());
+const [page] = await program.browser.pages();
+await page.waitForSelector('#root > *');
+
+test('the interface fits the window at its first and its smallest size', async () => {
+    const size = () => page.evaluate(() => [innerWidth, innerHeight]);
+    assert.deepEqual(await size(), [1040, 720]);
+    assert.equal(await page.title(), 'Trevalon — секретариат');
+
+    for (const [width, height] of [[1040, 720], [640, 520]]) {
+        await page.setViewport({ width, height });
+        const overflow = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth);
+        assert.equal(overflow, 0, `at ${width} × ${height}`);
+    }
+    await page.setViewport(null);
+});
+
+test('the page runs no inline script and reaches no foreign address', async () => {
+    const refused = await page.evaluate(async () => {
+        const directives = [];
+        document.addEventListener('securitypolicyviolation', (event) => directives.push(event.effectiveDirective));
+        const add = (name, properties) => document.body.append(Object.assign(document.createElement(name), properties));
+
+        add('script', { textContent: 'window.inlineScriptRan = true' });
+        add('script', { src: 'https://example.invalid/script.js' });
+        add('img', { src: 'https://example.invalid/image.png' });
+        add('iframe', { src: 'https://example.invalid/' });
+        await fetch('https://example.invalid/').catch(() => {});
+        await fetch('http://127.0.0.1:47652/').catch(() => {});
+        await new Promise((done) => setTimeout(done, 100));
+        return { directives: directives.sort(), inlineScriptRan: window.inlineScriptRan };
+    });
+    assert.deepEqual(refused, {
+        directives: ['connect-src', 'connect-src', 'frame-src', 'img-src', 'script-src-elem', 'script-src-elem'],
+    });
+});
+
+test('the window stays on its page', async () => {
+    const address = page.url();
+    const attempts = {
+        'a foreign address': () => location.assign('https://example.invalid/'),
+        'a file': () => location.assign('file:///etc/hostname'),
+        'another address of the program': () => location.assign('/other'),
+        'a reload': () => location.reload(),
+        'a new window': () => click({ href: 'https://example.invalid/', target: '_blank' }),
+        'a download': () => click({ href: URL.createObjectURL(new Blob(['text'])), download: 'file.txt' }),
+    };
+    await page.evaluate(() => {
+        window.isSamePage = true;
+        window.click = (link) => Object.assign(document.createElement('a'), link).click();
+    });
+    for (const [name, attempt] of Object.entries(attempts)) {
+        await page.evaluate(attempt);
+        await new Promise((done) => setTimeout(done, 200));
+        assert.equal(await page.evaluate(() => window.isSamePage), true, name);
+        assert.equal(page.url(), address, name);
+    }
+    assert.equal((await program.browser.pages()).length, 1);
+    assert(!existsSync(join(program.home, 'Downloads/file.txt')));
+});
+
+test('the page calls commands, and no others than there are', async () => {
+    assert.equal(await page.evaluate(() => trevalon.invoke('lock_desktop_roster')), null);
+    const refusal = await page.evaluate(() => trevalon.invoke('move_window').catch((error) => error));
+    assert.equal(refusal, 'Command move_window not allowed by ACL');
+});
+
+test('a page whose process ends is loaded again', async () => {
+    await page.evaluate(() => (window.isSamePage = true));
+    await Promise.all([page.waitForNavigation(), (await page.createCDPSession()).send('Page.crash').catch(() => {})]);
+    await page.waitForSelector('#root > *');
+    assert.equal(await page.evaluate(() => window.isSamePage), undefined);
+    assert.equal(await page.evaluate(() => trevalon.invoke('lock_desktop_roster')), null);
+});
