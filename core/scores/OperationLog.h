@@ -96,3 +96,34 @@ std::vector<Operation const*> current_operations(OperationLog<Operation> const& 
     }
     return current;
 }
+
+// What a computer has seen that has the whole log.
+template<typename Operation>
+VersionVector frontier_of(OperationLog<Operation> const& log)
+{
+    VersionVector frontier;
+    for (auto operation = log.operations.begin(); operation != log.operations.end();) {
+        auto next_replica = log.operations.upper_bound({ operation->first.replica_id, UINT64_MAX });
+        auto const& latest = std::prev(next_replica)->first;
+        frontier.emplace_hint(frontier.end(), latest.replica_id, latest.counter);
+        operation = next_replica;
+    }
+    return frontier;
+}
+
+// Whether the log has everything that the writers of its operations had seen. What comes from other computers must leave
+// it so, or the operations that are missing could never be told from ones that nobody wrote.
+template<typename Operation>
+bool is_causally_complete(OperationLog<Operation> const& log)
+{
+    return std::ranges::all_of(log.operations, [&](auto const& entry) {
+        auto const& operation = entry.second;
+        return std::ranges::all_of(operation.clock, [&](auto const& seen) {
+            auto [replica_id, counter] = seen;
+            if (replica_id == operation.replica_id && --counter == 0)
+                return true;
+            auto earlier = log.operations.find({ replica_id, counter });
+            return earlier != log.operations.end() && clock_precedes(earlier->second.clock, operation.clock);
+        });
+    });
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <concepts>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -21,4 +22,21 @@ inline ByteView bytes_of(std::string_view text)
 inline std::string_view text_of(ByteView bytes)
 {
     return { reinterpret_cast<char const*>(bytes.data()), bytes.size() };
+}
+
+inline void append_to(Bytes& bytes, ByteView part) { bytes.insert(bytes.end(), part.begin(), part.end()); }
+inline void append_to(Bytes& bytes, std::string_view part) { append_to(bytes, bytes_of(part)); }
+void append_to(Bytes& bytes, std::unsigned_integral auto number)
+{
+    for (int shift = 8 * (sizeof(number) - 1); shift >= 0; shift -= 8)
+        bytes.push_back(static_cast<std::uint8_t>(number >> shift));
+}
+
+// Texts, bytes and whole numbers (most significant byte first), one behind the other with nothing between them.
+template<typename... Parts>
+Bytes join_bytes(Parts const&... parts)
+{
+    Bytes bytes;
+    (append_to(bytes, parts), ...);
+    return bytes;
 }

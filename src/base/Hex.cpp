@@ -1,16 +1,5 @@
 #include "base/Hex.h"
 
-std::optional<std::uint8_t> parse_hex_digit(char character)
-{
-    if (character >= '0' && character <= '9')
-        return character - '0';
-    if (character >= 'a' && character <= 'f')
-        return character - 'a' + 10;
-    if (character >= 'A' && character <= 'F')
-        return character - 'A' + 10;
-    return {};
-}
-
 std::string to_hex(ByteView bytes)
 {
     constexpr std::string_view digits = "0123456789abcdef";

@@ -169,6 +169,7 @@ struct TextReader {
 Document::Document(std::string_view text, Source source)
     : m_text(text)
 {
+    m_nodes.reserve(text.size() / 16 + 4); // what a record takes
     TextReader reader { *this, { text }, source == Source::Foreign ? maximum_depth : std::numeric_limits<std::size_t>::max() };
     if (text.size() >= Node::no_text) {
         reader.fault = "The document is too long.";

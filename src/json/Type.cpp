@@ -125,15 +125,18 @@ Result<> PlainString::read(Node const& node, std::string& value)
     return Type<std::string>::read(node, value);
 }
 
-Result<> Type<Uuid>::read(Node const& node, Uuid& value)
+static Result<> read_uuid(Node const& node, Uuid& value, std::optional<Uuid> (*parse)(std::string_view))
 {
     auto const text = TRY(read_text(node));
-    auto const uuid = Uuid::parse(text);
+    auto const uuid = parse(text);
     if (!uuid)
         return fail(error_at(node, Error::Kind::InvalidText, fmt::format("{} не является идентификатором UUID", text)));
     value = *uuid;
     return {};
 }
+
+Result<> Type<Uuid>::read(Node const& node, Uuid& value) { return read_uuid(node, value, Uuid::parse); }
+Result<> CanonicalUuid::read(Node const& node, Uuid& value) { return read_uuid(node, value, Uuid::parse_canonical); }
 
 void Type<Uuid>::write(std::string& out, Uuid const& value) { write_text(out, value.to_string()); }
 

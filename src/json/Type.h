@@ -132,6 +132,11 @@ struct Type<Uuid> {
     static void write(std::string& out, Uuid const&);
 };
 
+// A codec for identifiers that must stand in the JSON as they are written.
+struct CanonicalUuid : Type<Uuid> {
+    static Result<> read(Node const&, Uuid&);
+};
+
 template<>
 struct Type<Decimal> {
     static Result<> read(Node const&, Decimal&);

@@ -16,10 +16,15 @@ struct DesktopJumpingSetup {
     static json::Table const fields;
 };
 
+// Whether two set-ups time alike, whatever their revisions.
+bool jumping_setup_matches(DesktopJumpingSetup, DesktopJumpingSetup const&);
+// The same for all set-ups that time alike.
+std::string jumping_setup_fingerprint(DesktopJumpingSetup const&);
+
 struct ProtocolKey {
-    std::string program_id;
-    std::string performance_id;
-    std::string judging_revision_id;
+    Uuid program_id;
+    Uuid performance_id;
+    Uuid judging_revision_id;
 
     auto operator<=>(ProtocolKey const&) const = default;
     static json::Table const fields;

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "jumping/JumpingProtocol.h"
+#include "scores/Journal.h"
+
+// The journal of show-jumping protocols. An operation carries the whole protocol of one performance. Where computers have
+// entered different ones, the operator adopts one of them; a review remembers which operation that was.
+
+struct JumpingOperation {
+    Uuid competition_id;
+    Uuid replica_id;
+    std::uint64_t counter { 0 };
+    VersionVector clock;
+    ProtocolKey key;
+    Protocol protocol;
+
+    bool operator==(JumpingOperation const&) const = default;
+    static json::Table const fields;
+};
+inline ProtocolKey const& key_of(JumpingOperation const& operation) { return operation.key; }
+bool is_sound(JumpingOperation const&);
+
+template<>
+struct JournalOf<JumpingOperation> {
+    static Bytes associated_data(Bytes32 const& package_digest, OperationId);
+
+    static constexpr JournalKind kind {
+        .name = "jumping",
+        .greatest_text = 1 << 18,
+        .associated_data = associated_data,
+        .when_not_imported = ErrorCode::jumping_sync_invalid,
+        .when_invalid = ErrorCode::jumping_sync_invalid,
+        .when_damaged = ErrorCode::jumping_sync_invalid,
+    };
+};
+
+struct JumpingSyncState {
+    Journal<JumpingOperation> journal;
+    // By program and performance. A review outlives the judging revision under which it was made.
+    std::map<std::pair<Uuid, Uuid>, OperationId> reviews;
+};
+
+Result<JumpingSyncState> read_jumping_log_state(Connection&, OpenRoster const&);
+
+// Writes a protocol of this computer and adopts it. It replaces whatever the journal holds for its performance.
+Result<> append_local_protocol(JumpingSyncState&, Connection&, Bytes32 const& key, ProtocolKey const&, Protocol);

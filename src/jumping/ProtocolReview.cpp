@@ -1,0 +1,129 @@
+#include "jumping/ProtocolReview.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/Hex.h"
+#include "platform/Sealing.h"
+
+static constexpr json::Field variant_fields[] {
+    json::field<&DesktopJumpingSyncVariant::operation_id>("operationId"),
+    json::field<&DesktopJumpingSyncVariant::local>("local"),
+    json::field<&DesktopJumpingSyncVariant::setup>("setup"),
+    json::field<&DesktopJumpingSyncVariant::setup_matches>("setupMatches"),
+    json::field<&DesktopJumpingSyncVariant::input>("input"),
+};
+json::Table const DesktopJumpingSyncVariant::fields { "DesktopJumpingSyncVariant", json::closed, variant_fields };
+
+static constexpr json::Field row_fields[] {
+    json::field<&DesktopJumpingSyncRow::performance_id>("performanceId"),
+    json::field<&DesktopJumpingSyncRow::token>("token"),
+    json::field<&DesktopJumpingSyncRow::conflicted>("conflicted"),
+    json::field<&DesktopJumpingSyncRow::variants>("variants"),
+};
+json::Table const DesktopJumpingSyncRow::fields { "DesktopJumpingSyncRow", json::closed, row_fields };
+
+static Result<Uuid> parse_id(std::string_view text)
+{
+    return parse_journal_id(JournalOf<JumpingOperation>::kind, text);
+}
+
+// The operation that this computer has adopted, if it stands under this very judging revision.
+static JumpingOperation const* find_adopted_operation(JumpingSyncState const& state, ProtocolKey const& key)
+{
+    auto review = state.reviews.find({ key.program_id, key.performance_id });
+    if (review == state.reviews.end())
+        return nullptr;
+    auto operation = state.journal.operations.find(review->second);
+    return operation != state.journal.operations.end() && operation->second.key == key ? &operation->second : nullptr;
+}
+
+// Changes with everything that the operator is shown.
+static std::string token_of(Bytes32 const& package_digest, JumpingOperation const* adopted, std::vector<JumpingOperation const*> const& current)
+{
+    auto situation = join_bytes(package_digest);
+    auto add = [&](JumpingOperation const& operation) {
+        append_to(situation, join_bytes(operation.replica_id.high, operation.replica_id.low, operation.counter));
+    };
+    if (adopted)
+        add(*adopted);
+    for (auto const* operation : current)
+        add(*operation);
+    return to_hex(sha256(situation));
+}
+
+// Nothing when the performance is settled.
+static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyncState const& state, ProtocolKey const& key, DesktopJumpingSetup const* setup)
+{
+    auto operations = current_operations(state.journal, key);
+    if (operations.empty())
+        return {};
+    auto const* adopted = find_adopted_operation(state, key);
+    auto has_latest_value = [&latest = operations.back()->protocol.value](auto const* operation) { return operation->protocol.value == latest; };
+    bool conflicted = !std::ranges::all_of(operations, has_latest_value);
+    if (!conflicted && adopted && has_latest_value(adopted))
+        return {};
+
+    DesktopJumpingSyncRow row { key.performance_id.to_string(), token_of(state.journal.package_digest, adopted, operations), conflicted, {} };
+    if (adopted && std::ranges::find(operations, adopted) == operations.end())
+        operations.push_back(adopted);
+    for (auto const* operation : operations) {
+        auto const& [entered_under, value] = operation->protocol;
+        row.variants.push_back({
+            .operation_id = fmt::format("{}:{}", operation->replica_id.to_string(), operation->counter),
+            .local = operation == adopted,
+            .setup = entered_under,
+            .setup_matches = setup && jumping_setup_matches(entered_under, *setup),
+            .input = value.input,
+        });
+    }
+    return row;
+}
+
+Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(Connection& connection, OpenRoster const& open, std::string_view program_id, DesktopJumpingSetup const* setup)
+{
+    auto const id = TRY(parse_id(program_id));
+    auto const state = TRY(read_jumping_log_state(connection, open));
+    std::vector<DesktopJumpingSyncRow> rows;
+    for (auto const& [key, _] : state.journal.heads) {
+        if (key.program_id != id)
+            continue;
+        if (auto row = build_jumping_review_item(state, key, setup))
+            rows.push_back(std::move(*row));
+    }
+    return rows;
+}
+
+static Result<> check_confirmation(std::optional<DesktopJumpingSyncRow> const& row, ProtocolToRecord const& save)
+{
+    if (!row || row->token != save.confirmed_variant->token)
+        return fail(ErrorCode::jumping_sync_stale);
+    auto variant = std::ranges::find(row->variants, save.confirmed_variant->operation_id, &DesktopJumpingSyncVariant::operation_id);
+    if (variant == row->variants.end())
+        return fail(ErrorCode::jumping_sync_stale);
+    if (!variant->setup_matches)
+        return fail(ErrorCode::jumping_sync_setup_mismatch);
+    if (variant->input != save.input || !save.paper_confirmed)
+        return fail(ErrorCode::jumping_sync_stale);
+    return {};
+}
+
+Result<> record_jumping_protocol(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, ProtocolToRecord const& save)
+{
+    if (!program.judging)
+        return fail(ErrorCode::jumping_sync_invalid);
+    ProtocolKey const key { TRY(parse_id(program.id)), TRY(parse_id(save.performance_id)), TRY(parse_id(program.judging->id)) };
+    auto state = TRY(read_jumping_log_state(connection, open));
+    auto const row = build_jumping_review_item(state, key, save.setup);
+    if (save.confirmed_variant)
+        TRY(check_confirmation(row, save));
+    else if (row)
+        return fail(ErrorCode::jumping_sync_pending);
+
+    if (!save.paper_confirmed)
+        return {};
+    if (!save.setup)
+        return fail(ErrorCode::results_setup_required);
+    return append_local_protocol(state, connection, open.key, key, { *save.setup, { jumping_setup_fingerprint(*save.setup), save.input } });
+}

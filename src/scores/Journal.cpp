@@ -1,0 +1,65 @@
+#include "scores/Journal.h"
+
+#include <fmt/format.h>
+
+#include "database/Query.h"
+#include "platform/Random.h"
+#include "platform/Sealing.h"
+
+Result<Uuid> parse_journal_id(JournalKind const& kind, std::string_view text)
+{
+    auto id = Uuid::parse_canonical(text);
+    if (!id)
+        return fail(kind.when_invalid);
+    return *id;
+}
+
+Result<std::optional<Uuid>> read_replica(Connection& connection, JournalKind const& kind)
+{
+    auto text = TRY(query_optional_row(connection, fmt::format("SELECT replica_id FROM local_{}_replica WHERE workspace_id = 1", kind.name), {}, &Row::column_text));
+    if (!text)
+        return std::nullopt;
+    return TRY(parse_journal_id(kind, *text));
+}
+
+Result<Uuid> ensure_replica(Connection& connection, JournalKind const& kind)
+{
+    if (auto known = TRY(read_replica(connection, kind)))
+        return *known;
+    auto replica_id = TRY(random_uuid());
+    TRY(execute_statement_with_params(connection, fmt::format("INSERT INTO local_{}_replica (workspace_id, replica_id) VALUES (1, ?1)", kind.name), { replica_id.to_string() }));
+    return replica_id;
+}
+
+Result<> detail::read_journal_rows(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, Bytes32 const& key, std::function<bool(OperationId, std::string_view text)> const& take)
+{
+    auto statement = TRY(Statement::prepare(connection,
+        fmt::format("SELECT replica_id, counter, sealed_record FROM local_{}_operation"
+                    " WHERE workspace_id = 1 AND package_digest = ?1 ORDER BY rowid",
+            kind.name)));
+    TRY(statement.bind({ package_digest }));
+    while (TRY(statement.step())) {
+        auto row = statement.row();
+        auto replica_id = row.column_text(0);
+        auto counter = row.column_i64(1);
+        auto sealed = row.column_bytes(2);
+        if (row.failure())
+            return fail(*row.failure());
+        OperationId id { TRY(parse_journal_id(kind, replica_id)), static_cast<std::uint64_t>(counter) };
+        auto text = TRY_OR(open_sealed_record(key, kind.associated_data(package_digest, id), sealed), kind.when_damaged);
+        if (!take(id, text_of(text)))
+            return fail(kind.when_damaged);
+    }
+    return {};
+}
+
+Result<> detail::append_journal_row(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, Bytes32 const& key, OperationId id, std::string_view text)
+{
+    if (text.size() > kind.greatest_text)
+        return fail(kind.when_invalid);
+    auto sealed = TRY(seal_record(key, kind.associated_data(package_digest, id), bytes_of(text)));
+    TRY(execute_statement_with_params(connection,
+        fmt::format("INSERT INTO local_{}_operation (workspace_id, package_digest, replica_id, counter, sealed_record) VALUES (1, ?1, ?2, ?3, ?4)", kind.name),
+        { package_digest, id.replica_id.to_string(), id.counter, sealed }));
+    return {};
+}

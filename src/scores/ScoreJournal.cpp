@@ -1,0 +1,81 @@
+#include "scores/ScoreJournal.h"
+
+#include "base/Text.h"
+#include "platform/Clock.h"
+
+namespace {
+
+struct WireCounter {
+    Uuid replica_id;
+    std::uint64_t counter { 0 };
+
+    static json::Table const fields;
+};
+
+constexpr json::Field counter_fields[] {
+    json::field<&WireCounter::replica_id, json::CanonicalUuid>("replicaId"),
+    json::field<&WireCounter::counter>("counter"),
+};
+json::Table const WireCounter::fields { "WireCounter", json::closed, counter_fields };
+
+constexpr std::uint32_t greatest_clock = 32768;
+
+constexpr json::Field operation_fields[] {
+    json::field<&ScoreOperation::competition_id, json::CanonicalUuid>("competitionId"),
+    json::field<&ScoreOperation::replica_id, json::CanonicalUuid>("replicaId"),
+    json::field<&ScoreOperation::counter>("counter"),
+    json::field<&ScoreOperation::clock, ClockOf<WireCounter>>("clock").at_most(greatest_clock),
+    json::field<&ScoreOperation::performance_id, json::CanonicalUuid>("performanceId"),
+    json::field<&ScoreOperation::judging_revision_id, json::CanonicalUuid>("judgingRevisionId"),
+    json::field<&ScoreOperation::judge_id, json::CanonicalUuid>("judgeId"),
+    json::field<&ScoreOperation::element_id>("elementId"),
+    json::field<&ScoreOperation::points_milli>("pointsMilli").present(),
+    json::field<&ScoreOperation::actor_id, json::CanonicalUuid>("actorId"),
+    json::field<&ScoreOperation::wall_time_ms>("wallTimeMs"),
+};
+
+}
+
+json::Table const json::TableOf<ScoreOperation>::fields { "WireOperation", json::closed, operation_fields };
+
+Bytes JournalOf<ScoreOperation>::associated_data(Bytes32 const& package_digest, OperationId id)
+{
+    return join_bytes("trevalon.desktop-score-operation:1", package_digest, id.replica_id.to_string(), id.counter);
+}
+
+bool is_sound(ScoreOperation const& operation)
+{
+    return !operation.element_id.empty() && operation.element_id.size() <= 128 && !has_control_character(operation.element_id)
+        && operation.points_milli.value_or(0) >= 0;
+}
+
+Result<ScoreJournal> list_score_operations(Connection& connection, OpenRoster const& open)
+{
+    return read_journal<ScoreOperation>(connection, open);
+}
+
+Result<> append_local_score_operations(ScoreJournal& journal, Connection& connection, Bytes32 const& key, MarksByKey const& changes)
+{
+    if (changes.empty())
+        return {};
+    auto replica_id = TRY(ensure_replica(connection, JournalOf<ScoreOperation>::kind));
+    auto clock = frontier_of(journal);
+    auto now = static_cast<std::int64_t>(utc_milliseconds());
+    for (auto const& [mark, points] : changes) {
+        ++clock[replica_id];
+        TRY(record_operation(journal, connection, key, ScoreOperation {
+                                                           .competition_id = journal.competition_id,
+                                                           .replica_id = replica_id,
+                                                           .counter = clock[replica_id],
+                                                           .clock = clock,
+                                                           .performance_id = mark.performance_id,
+                                                           .judging_revision_id = mark.judging_revision_id,
+                                                           .judge_id = mark.judge_id,
+                                                           .element_id = mark.element_id,
+                                                           .points_milli = points,
+                                                           .actor_id = replica_id,
+                                                           .wall_time_ms = now,
+                                                       }));
+    }
+    return {};
+}
