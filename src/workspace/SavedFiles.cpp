@@ -1,0 +1,47 @@
+#include "workspace/SavedFiles.h"
+
+#include "base/Text.h"
+#include "platform/Folders.h"
+#include "platform/Random.h"
+
+static constexpr json::Field location_fields[] {
+    json::field<&SavedFileLocation::filename>("filename"),
+    json::field<&SavedFileLocation::directory>("directory"),
+};
+json::Table const SavedFileLocation::fields { "SavedFileLocation", json::closed, location_fields };
+
+Result<> NewSavedFile::append(ByteView content)
+{
+    TRY_OR(m_file.append(content), m_failure);
+    return {};
+}
+
+Result<SavedFileLocation> NewSavedFile::publish()
+{
+    SavedFileLocation location { m_name, temporary_path().parent_path() };
+    TRY_OR(m_file.publish(m_name), m_failure);
+    return location;
+}
+
+// The workspace's own folder is never made here: where it has vanished, so has the workspace.
+Result<std::filesystem::path> SavedFileFolder::ensure_in(std::filesystem::path const& workspace_folder) const
+{
+    auto folder = workspace_folder / name;
+    if (!TRY_OR(inspect_folder(workspace_folder), failure) || !is_valid_utf8(folder.native()))
+        return fail(failure);
+    TRY_OR(ensure_folder(folder), failure);
+    return folder;
+}
+
+Result<NewSavedFile> SavedFileFolder::create_file(std::filesystem::path const& workspace_folder, std::string_view prefix, std::string_view extension) const
+{
+    auto folder = TRY(ensure_in(workspace_folder));
+    auto id = TRY_OR(random_uuid(), failure).to_string();
+    return NewSavedFile(TRY_OR(PendingFile::create(folder), failure), std::string(prefix) + id + std::string(extension), failure);
+}
+
+Result<> SavedFileFolder::show(std::filesystem::path const& workspace_folder) const
+{
+    TRY_OR(show_in_file_manager(TRY(ensure_in(workspace_folder))), failure);
+    return {};
+}
