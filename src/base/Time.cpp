@@ -1,5 +1,7 @@
 #include "base/Time.h"
 
+#include <fmt/chrono.h>
+
 namespace {
 
 // Takes exactly `count` digits off the front of the text.
@@ -89,6 +91,17 @@ std::optional<std::chrono::year_month_day> parse_date(std::string_view text)
     return text.empty() ? date : std::nullopt;
 }
 
+std::optional<std::chrono::seconds> parse_clock_time(std::string_view text)
+{
+    auto time = take_clock_time(text);
+    if (!time || text.empty())
+        return time;
+    auto seconds = take(text, ":") ? take_number(text, 2) : std::nullopt;
+    if (!seconds || *seconds > 59 || !text.empty())
+        return {};
+    return *time + std::chrono::seconds(*seconds);
+}
+
 std::optional<TimePoint> parse_time(std::string_view text)
 {
     auto date = take_date(text);
@@ -112,4 +125,12 @@ std::optional<TimePoint> parse_time(std::string_view text)
 std::optional<TimePoint> parse_utc_time(std::string_view text)
 {
     return text.ends_with('Z') ? parse_time(text) : std::nullopt;
+}
+
+std::optional<std::string> format_utc_time(std::chrono::sys_seconds time)
+{
+    std::chrono::year_month_day date { std::chrono::floor<std::chrono::days>(time) };
+    if (date.year() < std::chrono::year(0) || date.year() > std::chrono::year(9999))
+        return {};
+    return fmt::format("{:%FT%TZ}", time);
 }

@@ -10,8 +10,14 @@ using TimePoint = std::chrono::sys_time<std::chrono::nanoseconds>;
 // 2026-05-01, exactly so, naming a day that exists.
 std::optional<std::chrono::year_month_day> parse_date(std::string_view text);
 
+// 09:30 or 09:30:00, as the time since midnight.
+std::optional<std::chrono::seconds> parse_clock_time(std::string_view text);
+
 // An RFC 3339 date and time: T, t or a blank between them, an optional fraction of a second, Z, z or a numeric offset.
 std::optional<TimePoint> parse_time(std::string_view text);
 
 // The same, in UTC with an upper-case Z.
 std::optional<TimePoint> parse_utc_time(std::string_view text);
+
+// 2026-05-01T06:30:00Z. Nothing for a year that has not four digits.
+std::optional<std::string> format_utc_time(std::chrono::sys_seconds);

@@ -35,6 +35,18 @@ std::optional<Uuid> Uuid::parse_canonical(std::string_view text)
     return text.find_first_of("ABCDEF") == std::string_view::npos ? parse_hyphenated(text) : std::nullopt;
 }
 
+Uuid Uuid::from_bytes(ByteView bytes, std::uint64_t version)
+{
+    Uuid uuid;
+    for (std::size_t i = 0; i < 8; ++i) {
+        uuid.high = uuid.high << 8 | bytes[i];
+        uuid.low = uuid.low << 8 | bytes[8 + i];
+    }
+    uuid.high = (uuid.high & ~std::uint64_t { 0xf000 }) | version << 12;
+    uuid.low = (uuid.low & ~(std::uint64_t { 3 } << 62)) | std::uint64_t { 2 } << 62;
+    return uuid;
+}
+
 std::string Uuid::to_string() const
 {
     return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:012x}",

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "base/Bytes.h"
+
 // The 128-bit identifier of riders, horses, judges, entries, performances, classes and programs, ordered as an
 // unsigned number.
 struct Uuid {
@@ -21,6 +23,9 @@ struct Uuid {
 
     // Exactly the text that to_string writes. Identifiers in this form are the same when their texts are.
     static std::optional<Uuid> parse_canonical(std::string_view text);
+
+    // Made of the first 16 bytes, which are random in version 4 and a digest in version 8.
+    static Uuid from_bytes(ByteView, std::uint64_t version);
 
     // 01234567-89ab-cdef-0123-456789abcdef
     std::string to_string() const;

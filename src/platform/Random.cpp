@@ -21,12 +21,5 @@ Result<Uuid> random_uuid()
 {
     std::array<std::uint8_t, 16> bytes;
     TRY(fill_with_random_bytes(bytes));
-    Uuid uuid;
-    for (std::size_t i = 0; i < 8; ++i) {
-        uuid.high = uuid.high << 8 | bytes[i];
-        uuid.low = uuid.low << 8 | bytes[8 + i];
-    }
-    uuid.high = (uuid.high & ~std::uint64_t { 0xf000 }) | 0x4000;
-    uuid.low = (uuid.low & ~(std::uint64_t { 3 } << 62)) | std::uint64_t { 2 } << 62;
-    return uuid;
+    return Uuid::from_bytes(bytes, 4);
 }

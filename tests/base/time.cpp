@@ -9,10 +9,16 @@ TEST(Time, ReadsDatesAndTimes)
     for (auto text : { "2026-02-29", "2026-5-01", "2026-02-301", "", "2026/02/01" })
         EXPECT_FALSE(parse_date(text)) << text;
 
+    EXPECT_EQ(parse_clock_time("23:59:58"), std::chrono::seconds(86398));
+    for (auto text : { "", "9:30", "24:00", "09:60", "09:30:", "09:30:0", "09:30:60", "09:30:00.5", "09:30 " })
+        EXPECT_FALSE(parse_clock_time(text)) << text;
+
     auto moment = parse_utc_time("2026-03-01T10:00:00Z");
     ASSERT_TRUE(moment);
     EXPECT_EQ(parse_time("2026-03-01T13:00:00+03:00"), moment);
     EXPECT_EQ(parse_utc_time("2026-03-01 10:00:00.250Z"), *moment + std::chrono::milliseconds(250));
     for (auto text : { "2026-03-01T10:00:00+03:00", "2026-03-01T10:00:00z", "2026-03-01T24:00:00Z", "2026-03-01T10:00Z", "2026-03-01T10:00:00.Z", "Z" })
         EXPECT_FALSE(parse_utc_time(text)) << text;
+    EXPECT_EQ(format_utc_time(std::chrono::floor<std::chrono::seconds>(*moment)), "2026-03-01T10:00:00Z");
+    EXPECT_FALSE(format_utc_time(std::chrono::sys_days(std::chrono::year(10000) / 1 / 1)));
 }
