@@ -1,0 +1,66 @@
+#include <benchmark/benchmark.h>
+
+#include "catalog/WorkspaceCatalog.h"
+#include "platform/Sealing.h"
+#include "support/RosterMaker.h"
+#include "support/TemporaryFolder.h"
+
+// The roster of a large competition, 2,000 entries in 20 programs, and a computer that keeps 50 competitions.
+namespace {
+
+constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
+
+DesktopRoster large_roster()
+{
+    RosterSketch sketch;
+    for (int program = 0; program < 20; ++program) {
+        sketch.programs.push_back({ .name = "Программа " + std::to_string(program), .judges = { { JudgingPanel::C, "Орлова Вера" } } });
+        for (int start = 0; start < 100; ++start)
+            sketch.programs.back().starts.push_back({ "Всадник " + std::to_string(start % 60), "Лошадь " + std::to_string(start) });
+    }
+    return make_roster(sketch);
+}
+
+// From the slot on the disk to the roster in the program.
+void open_roster(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto slot = import_workspace_slot(folder.path, make_roster_package(large_roster(), code), code).value();
+    for (auto _ : state)
+        benchmark::DoNotOptimize(open_workspace_slot(folder.path, slot.id, code).value());
+}
+
+// What no opening can do without.
+void open_roster_decrypt(benchmark::State& state)
+{
+    auto key = *decode_transfer_code(code);
+    auto sealed = seal_record(key, {}, bytes_of(json::write(large_roster()))).value();
+    for (auto _ : state)
+        benchmark::DoNotOptimize(open_sealed_record(key, {}, sealed));
+}
+
+void open_roster_parse(benchmark::State& state)
+{
+    auto text = json::write(large_roster());
+    for (auto _ : state)
+        benchmark::DoNotOptimize(json::read<DesktopRoster>(text));
+}
+
+void list_fifty_competitions(benchmark::State& state)
+{
+    TemporaryFolder folder;
+    auto roster = large_roster();
+    for (int i = 0; i < 50; ++i) {
+        roster.competition.id = sketched_id(std::to_string(i));
+        (void)import_workspace_slot(folder.path, make_roster_package(roster, code), code).value();
+    }
+    for (auto _ : state)
+        benchmark::DoNotOptimize(list_workspace_slots(folder.path).value());
+}
+
+}
+
+BENCHMARK(open_roster)->Unit(benchmark::kMillisecond);
+BENCHMARK(open_roster_decrypt)->Unit(benchmark::kMillisecond);
+BENCHMARK(open_roster_parse)->Unit(benchmark::kMillisecond);
+BENCHMARK(list_fifty_competitions)->Unit(benchmark::kMillisecond);
