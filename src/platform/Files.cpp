@@ -38,7 +38,8 @@ Result<std::optional<struct stat>> inspect_path_entry(std::filesystem::path cons
 {
     struct stat entry;
     if (lstat(path.c_str(), &entry) == 0)
-        return entry;
+        // What is removed at this very moment is still seen, without a name.
+        return entry.st_nlink > 0 ? std::optional(entry) : std::nullopt;
     if (errno == ENOENT)
         return std::nullopt;
     return fail(ErrorCode::storage_unavailable);

@@ -2,8 +2,10 @@
 
 #include <sys/stat.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <fstream>
+#include <thread>
 
 #include "platform/Files.h"
 #include "platform/Folders.h"
@@ -70,6 +72,24 @@ TEST_F(Files, AreInspectedWithoutFollowingLinks)
     EXPECT_EQ(inspect_folder(folder / "missing"), false);
     for (auto const& path : { folder / "plain", folder / "folder link", fs::path("relative") })
         EXPECT_FALSE(inspect_folder(path).has_value()) << path;
+}
+
+// As the journals of a database, which come and go beside it.
+TEST_F(Files, MayVanishWhileTheyAreInspected)
+{
+    std::atomic<bool> done { false };
+    std::thread other([&] {
+        while (!done) {
+            std::ofstream(folder / "journal") << "x";
+            fs::remove(folder / "journal");
+        }
+    });
+    int failures = 0;
+    for (int i = 0; i < 20000; ++i)
+        failures += !inspect_plain_file(folder / "journal");
+    done = true;
+    other.join();
+    EXPECT_EQ(failures, 0);
 }
 
 TEST_F(Files, LocksExcludeThisProcessToo)
