@@ -62,8 +62,7 @@ private:
     {
         auto key = m_keys.front();
         m_keys = m_keys.subspan(1);
-        auto const* argument = TRY(find(
-            key, requires { json::Type<T>::is_optional; }));
+        auto const* argument = TRY(find(key, json::IsOptional<T>));
         auto value = json::read<T>(*argument);
         if (!value)
             return fail(unreadable(key, value.error().message));

@@ -1,7 +1,6 @@
 #include "json/Document.h"
 
 #include <rapidjson/error/en.h>
-#include <rapidjson/memorystream.h>
 #include <rapidjson/reader.h>
 
 #include <algorithm>
@@ -10,57 +9,45 @@
 
 namespace json {
 
+// The text as the parser takes it, and the place where it puts the strings that it finds there. While it is inside a string
+// or a number it works on a copy, so that its events find the stream at the start of that string or number.
+struct TextStream {
+    using Ch = char;
+
+    char const* begin;
+    char const* end;
+    char const* at;
+    char* strings;
+
+    Ch Peek() const { return at == end ? '\0' : *at; }
+    Ch Take() { return at == end ? '\0' : *at++; }
+    std::size_t Tell() const { return at - begin; }
+
+    Ch* PutBegin() { return strings; }
+    void Put(Ch c) { *strings++ = c; }
+    std::size_t PutEnd(Ch* string) { return strings - string; }
+};
+
+}
+
+template<>
+struct rapidjson::StreamTraits<json::TextStream> {
+    enum { copyOptimization = 1 };
+};
+
+namespace json {
+
 namespace {
 
 constexpr std::size_t maximum_depth = 128;
 
-Node number_node(std::string_view text)
-{
-    auto const* const end = text.data() + text.size();
-    Node node { .kind = Node::Kind::Unsigned };
-    node.is_whole = text.find_first_of(".eE") == text.npos;
-    if (node.is_whole) {
-        if (std::from_chars(text.data(), end, node.unsigned_number).ec == std::errc {})
-            return node;
-        node.kind = Node::Kind::Negative;
-        if (std::from_chars(text.data(), end, node.negative_number).ec == std::errc {})
-            return node;
-    }
-    // What no double can hold stays infinite, and is refused by whoever wants the number.
-    node.kind = Node::Kind::Float;
-    node.float_number = std::numeric_limits<double>::infinity();
-    std::from_chars(text.data(), end, node.float_number);
-    return node;
-}
+// The parser completes a character that the end of the text cuts off with up to three zero bytes, before it refuses it.
+constexpr std::size_t longest_cut_character = 3;
 
 Node text_node(std::string_view text)
 {
     return { .kind = Node::Kind::String, .size = static_cast<std::uint32_t>(text.size()), .characters = text.data() };
 }
-
-// The text as the parser takes it.
-struct TextStream {
-    using Ch = char;
-
-    std::string_view text;
-    std::size_t position { 0 };
-    bool met_backslash { false };
-
-    Ch Peek() const { return position < text.size() ? text[position] : '\0'; }
-    Ch Take()
-    {
-        if (position >= text.size())
-            return '\0';
-        met_backslash |= text[position] == '\\';
-        return text[position++];
-    }
-    std::size_t Tell() const { return position; }
-
-    // Only for parsing in place.
-    Ch* PutBegin() { return nullptr; }
-    void Put(Ch) { }
-    std::size_t PutEnd(Ch*) { return 0; }
-};
 
 // A surrogate half that was written as an escape sequence comes out as an encoded one, which no UTF-8 text has.
 bool has_surrogate(std::string_view text)
@@ -84,9 +71,7 @@ struct TextReader {
 
     bool add(Node node)
     {
-        node.offset = static_cast<std::uint32_t>(stream.position);
-        if (!open.empty())
-            ++document.m_nodes[open.back()].size;
+        node.offset = static_cast<std::uint32_t>(stream.Tell());
         document.m_nodes.push_back(node);
         return true;
     }
@@ -104,9 +89,10 @@ struct TextReader {
         open.push_back(static_cast<std::uint32_t>(document.m_nodes.size() - 1));
         return true;
     }
-    bool end()
+    bool end(std::uint32_t size)
     {
         auto& container = document.m_nodes[open.back()];
+        container.size = size;
         container.span = static_cast<std::uint32_t>(document.m_nodes.size() - open.back());
         open.pop_back();
         return true;
@@ -114,44 +100,46 @@ struct TextReader {
 
     bool Null() { return add({ .kind = Node::Kind::Null }); }
     bool Bool(bool value) { return add({ .kind = Node::Kind::Boolean, .boolean = value }); }
-    bool RawNumber(char const* text, rapidjson::SizeType length, bool) { return add(number_node({ text, length })); }
+    bool Uint(unsigned value) { return Uint64(value); }
+    bool Uint64(std::uint64_t value) { return add({ .kind = Node::Kind::Unsigned, .unsigned_number = value }); }
+    bool Int(int value) { return Int64(value); }
+    bool Int64(std::int64_t value)
+    {
+        return value < 0 ? add({ .kind = Node::Kind::Negative, .negative_number = value }) : Uint64(value);
+    }
+    bool Double(double nearly)
+    {
+        // The parser's own conversion is not exact to the last digit. It stays for what is too large or too small.
+        Node node { .kind = Node::Kind::Float, .float_number = nearly };
+        auto const number_end = std::from_chars(stream.at, stream.end, node.float_number).ptr;
+        node.is_whole = std::none_of(stream.at, number_end, [](char c) { return c == '.' || c == 'e' || c == 'E'; });
+        return add(node);
+    }
     bool String(char const* text, rapidjson::SizeType length, bool)
     {
-        if (!stream.met_backslash)
-            return add(text_node(stream.text.substr(stream.position - 1 - length, length)));
-        if (has_surrogate({ text, length }))
+        auto node = text_node({ text, length });
+        // A text with an escape sequence is shorter than what stands in the document, and up to that sequence the same.
+        node.is_escaped = std::string_view(stream.at + 1, length).find('\\') != std::string_view::npos;
+        if (node.is_escaped && has_surrogate(node.text()))
             return refuse("Half of a surrogate pair.");
-        // The unescaped texts together are shorter than the document, so this never moves.
-        auto& unescaped = document.m_unescaped;
-        unescaped.reserve(stream.text.size());
-        unescaped.append(text, length);
-        auto node = text_node(std::string_view(unescaped).substr(unescaped.size() - length));
-        node.is_escaped = true;
-        stream.met_backslash = false;
         return add(node);
     }
     bool Key(char const* text, rapidjson::SizeType length, bool copy) { return String(text, length, copy); }
     bool StartObject() { return begin(Node::Kind::Object); }
-    bool EndObject(rapidjson::SizeType) { return end(); }
+    bool EndObject(rapidjson::SizeType members) { return end(members); }
     bool StartArray() { return begin(Node::Kind::Array); }
-    bool EndArray(rapidjson::SizeType) { return end(); }
-
-    // The parser reads numbers as texts.
-    bool Int(int) { return false; }
-    bool Uint(unsigned) { return false; }
-    bool Int64(std::int64_t) { return false; }
-    bool Uint64(std::uint64_t) { return false; }
-    bool Double(double) { return false; }
+    bool EndArray(rapidjson::SizeType elements) { return end(elements); }
+    bool RawNumber(char const*, rapidjson::SizeType, bool) { return false; } // only on request
 
     template<unsigned flags>
     void run()
     {
         rapidjson::Reader parser;
-        auto result = parser.Parse<flags | rapidjson::kParseIterativeFlag | rapidjson::kParseNumbersAsStringsFlag>(stream, *this);
-        if (!result.IsError() && stream.position == stream.text.size())
+        auto result = parser.Parse<flags | rapidjson::kParseIterativeFlag | rapidjson::kParseInsituFlag>(stream, *this);
+        if (!result.IsError() && stream.at == stream.end)
             return;
         if (result.IsError()) {
-            stream.position = result.Offset();
+            stream.at = stream.begin + result.Offset();
             if (!fault)
                 fault = rapidjson::GetParseError_En(result.Code());
         } else {
@@ -159,7 +147,7 @@ struct TextReader {
         }
         while (!open.empty()) {
             break_off();
-            end();
+            end(1);
         }
         break_off();
     }
@@ -168,9 +156,11 @@ struct TextReader {
 
 Document::Document(std::string_view text, Source source)
     : m_text(text)
+    , m_strings(std::make_unique_for_overwrite<char[]>(text.size() + longest_cut_character))
 {
-    m_nodes.reserve(text.size() / 16 + 4); // what a record takes
-    TextReader reader { *this, { text }, source == Source::Foreign ? maximum_depth : std::numeric_limits<std::size_t>::max() };
+    m_nodes.reserve(std::min(text.size() / 8 + 4, std::size_t { 1 } << 16)); // what a record takes
+    auto const* const begin = text.data();
+    TextReader reader { *this, { begin, begin + text.size(), begin, m_strings.get() }, source == Source::Foreign ? maximum_depth : std::numeric_limits<std::size_t>::max() };
     if (text.size() >= Node::no_text) {
         reader.fault = "The document is too long.";
         reader.break_off();
@@ -213,7 +203,7 @@ void Document::append(Value const& value)
                 append(member);
             }
             node().kind = Node::Kind::Object;
-            node().size = static_cast<std::uint32_t>(2 * held.size());
+            node().size = static_cast<std::uint32_t>(held.size());
         }
     });
     node().span = static_cast<std::uint32_t>(m_nodes.size() - index);

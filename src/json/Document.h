@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -31,7 +31,7 @@ private:
 
     std::string_view m_text;
     std::vector<Node> m_nodes;
-    std::string m_unescaped;
+    std::unique_ptr<char[]> m_strings; // of a text, together shorter than the text itself
 };
 
 }

@@ -29,9 +29,9 @@ struct Node {
     Kind kind;
     bool is_escaped { false }; // a string whose text has an escape sequence
     bool is_whole { false }; // a Float of digits only, too large for the integers
-    std::uint32_t size { 0 }; // bytes of a string, elements of an array, keys and values of an object
+    std::uint32_t size { 0 }; // bytes of a string, elements of an array, members of an object
     std::uint32_t span { 1 }; // nodes up to the next value
-    std::uint32_t offset { no_text }; // in the text, behind what was read
+    std::uint32_t offset { no_text }; // in the text, where the parser met it
     union {
         bool boolean;
         std::uint64_t unsigned_number;

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <bitset>
 #include <cassert>
+#include <ranges>
 
 #include "json/Document.h"
 
@@ -26,17 +27,15 @@ Error duplicate_key(Node const& key)
     return error_at(key, Error::Kind::DuplicateKey, fmt::format("duplicate field `{}`", key.text()));
 }
 
-Error unknown_name(Node const& name, std::span<std::string_view const> names)
+// Names in their order, for the message about one that is not among them.
+std::string list(auto const& names)
 {
-    return error_at(name, Error::Kind::UnknownVariant, fmt::format("unknown variant `{}`, expected one of `{}`", name.text(), fmt::join(names, "`, `")));
+    return fmt::format("`{}`", fmt::join(names, "`, `"));
 }
 
-std::vector<std::string_view> keys_of(Table const& table)
+Error unknown_name(Node const& name, auto const& names)
 {
-    std::vector<std::string_view> keys;
-    for (auto const& field : table.fields)
-        keys.push_back(field.key);
-    return keys;
+    return error_at(name, Error::Kind::UnknownVariant, fmt::format("unknown variant `{}`, expected one of {}", name.text(), list(names)));
 }
 
 Result<> read_field(Field const& field, Node const& value, void* record)
@@ -60,7 +59,7 @@ Result<> read_members(Node const& object, Table const& table, void* record, std:
             index = std::ranges::find(table.fields, name, &Field::key) - table.fields.begin();
         if (index == table.fields.size()) {
             if (table.unknown_keys == closed)
-                return fail(error_at(*key, Error::Kind::UnknownKey, fmt::format("unknown field `{}`, expected one of `{}`", name, fmt::join(keys_of(table), "`, `"))));
+                return fail(error_at(*key, Error::Kind::UnknownKey, fmt::format("unknown field `{}`, expected one of {}", name, list(std::views::transform(table.fields, &Field::key)))));
             if (value.kind == Kind::Broken)
                 return fail(wrong_type(value, "a value"));
             continue;
@@ -134,7 +133,7 @@ Result<std::size_t> read_name(Node const& node, std::span<std::string_view const
     auto const* name = &node;
     // An object may name the value by its only key.
     if (node.kind == Kind::Object) {
-        if (node.size != 2)
+        if (node.size != 1)
             return fail(wrong_type(node, "map with a single key"));
         name = node.begin();
     } else if (node.kind != Kind::String) {
@@ -177,11 +176,8 @@ Result<> read_tagged(Node const& node, Variants const& variants, void* record)
 
     auto const name = TRY(read_text(*tag));
     auto const alternative = std::ranges::find(variants.alternatives, name, &Variant::tag);
-    if (alternative == variants.alternatives.end()) {
-        std::vector<std::string_view> tags;
-        std::ranges::transform(variants.alternatives, std::back_inserter(tags), &Variant::tag);
-        return fail(unknown_name(*tag, tags));
-    }
+    if (alternative == variants.alternatives.end())
+        return fail(unknown_name(*tag, std::views::transform(variants.alternatives, &Variant::tag)));
     auto* const fields = alternative->emplace(record);
     if (node.kind == Kind::Object)
         return read_members(node, alternative->table, fields, variants.tag_key);

@@ -79,6 +79,12 @@ struct MemberOf<T R::*> {
     using Value = T;
 };
 
+template<auto member>
+void* access(void* record)
+{
+    return &(static_cast<typename MemberOf<decltype(member)>::Record*>(record)->*member);
+}
+
 Result<> read_text(std::string_view text, ReadFunction, void* value);
 Result<> read_value(Value const&, ReadFunction, void* value);
 
@@ -87,21 +93,13 @@ Result<> read_value(Value const&, ReadFunction, void* value);
 template<auto member, typename Codec = Type<typename detail::MemberOf<decltype(member)>::Value>>
 constexpr Field field(std::string_view key)
 {
-    using Record = typename detail::MemberOf<decltype(member)>::Record;
     using T = typename detail::MemberOf<decltype(member)>::Value;
-    Field field {
-        .key = key,
-        .member = [](void* record) -> void* { return &(static_cast<Record*>(record)->*member); },
-        .read = read_as<T, Codec>,
-        .write = write_as<T, Codec>,
-        .is_absent = nullptr,
-        .missing = requires { Codec::is_optional;
-}
-? Field::Missing::Absent : Field::Missing::Refused,
-};
-if constexpr (requires(T const& value) { Codec::is_absent(value); })
-    field.is_absent = [](void const* value) { return Codec::is_absent(*static_cast<T const*>(value)); };
-return field;
+    Field field { .key = key, .member = detail::access<member>, .read = read_as<T, Codec>, .write = write_as<T, Codec> };
+    if constexpr (CanBeAbsent<Codec, T>)
+        field.is_absent = is_absent_as<T, Codec>;
+    if constexpr (IsOptional<T>)
+        field.missing = Field::Missing::Absent;
+    return field;
 }
 
 // An alternative without a table of its own is a tag alone.

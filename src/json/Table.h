@@ -16,14 +16,14 @@ struct Field {
     void* (*member)(void* record);
     ReadFunction read;
     WriteFunction write;
-    bool (*is_absent)(void const* value);
+    bool (*is_absent)(void const* value) { [](void const*) { return false; } };
 
     enum class Missing : std::uint8_t {
         Refused,
         Absent, // an optional; the array form has a null in its place
         Default, // the member keeps its initial value; the array form may end before it
     };
-    Missing missing;
+    Missing missing { Missing::Refused };
     bool is_left_out { false };
     std::uint32_t maximum_length { UINT32_MAX };
 

@@ -252,15 +252,27 @@ Result<> Type<Bytes>::read(Node const& node, Bytes& value)
 
 void Type<Bytes>::write(std::string& out, ByteView value)
 {
+    write_list(out, value.data(), value.size(), 1, write_as<std::uint8_t>);
+}
+
+Result<> read_list(Node const& node, void* list, AppendFunction append, ReadFunction read)
+{
+    if (node.kind != Kind::Array)
+        return fail(wrong_type(node, "a sequence"));
+    for (auto const* element = node.begin(); element != node.end(); element = &element->next())
+        TRY(read(*element, append(list)));
+    return {};
+}
+
+void write_list(std::string& out, void const* elements, std::size_t count, std::size_t element_size, WriteFunction write)
+{
     out += '[';
-    for (auto byte : value) {
-        write_number(out, std::uint64_t { byte });
-        out += ',';
+    for (std::size_t i = 0; i < count; ++i) {
+        if (i > 0)
+            out += ',';
+        write(out, static_cast<std::byte const*>(elements) + i * element_size);
     }
-    if (value.empty())
-        out += ']';
-    else
-        out.back() = ']';
+    out += ']';
 }
 
 Result<> read_tuple(Node const& node, std::span<TupleElement const> elements)

@@ -4,6 +4,7 @@
 #include <concepts>
 #include <limits>
 #include <optional>
+#include <ranges>
 #include <span>
 #include <string>
 #include <tuple>
@@ -26,33 +27,19 @@ template<typename T>
 struct Type;
 
 template<typename T>
-concept HasOwnTable = requires
-{
-    {
-        T::fields
-        } -> std::same_as<Table const&>;
-};
+concept HasOwnTable = std::same_as<decltype(T::fields), Table const>;
 template<typename T>
-concept HasTable = HasOwnTable<T> || requires
-{
-    {
-        TableOf<T>::fields
-        } -> std::same_as<Table const&>;
-};
+concept HasTable = HasOwnTable<T> || std::same_as<decltype(TableOf<T>::fields), Table const>;
 template<typename T>
-concept HasVariants = requires
-{
-    {
-        T::variants
-        } -> std::same_as<Variants const&>;
-};
+concept HasVariants = std::same_as<decltype(T::variants), Variants const>;
 template<typename T>
-concept HasSpellings = std::is_enum_v<T> && requires(T value)
-{
-    std::span<std::string_view const>(spellings(value));
-};
+concept HasSpellings = std::is_enum_v<T> && std::ranges::contiguous_range<decltype(spellings(T {}))>;
 template<typename T>
 concept Integer = std::integral<T> && !std::same_as<T, bool> && !std::same_as<T, char>;
+template<typename T>
+concept IsOptional = Type<T>::is_optional;
+template<typename Codec, typename T>
+concept CanBeAbsent = std::same_as<decltype(Codec::is_absent(std::declval<T const&>())), bool>;
 
 template<HasTable T>
 constexpr Table const& table_of()
@@ -77,6 +64,24 @@ T blank()
 Result<std::string_view> read_text(Node const&);
 Result<std::uint64_t> read_unsigned(Node const&, std::uint64_t maximum);
 Result<std::int64_t> read_signed(Node const&, std::int64_t minimum, std::int64_t maximum);
+
+template<typename T, typename Codec = Type<T>>
+Result<> read_as(Node const& node, void* value)
+{
+    return Codec::read(node, *static_cast<T*>(value));
+}
+
+template<typename T, typename Codec = Type<T>>
+void write_as(std::string& out, void const* value)
+{
+    Codec::write(out, *static_cast<T const*>(value));
+}
+
+template<typename T, typename Codec = Type<T>>
+bool is_absent_as(void const* value)
+{
+    return Codec::is_absent(*static_cast<T const*>(value));
+}
 
 void write_text(std::string& out, std::string_view);
 void write_number(std::string& out, std::uint64_t);
@@ -185,42 +190,25 @@ struct Type<std::optional<T>> {
     static bool is_absent(std::optional<T> const& value) { return !value; }
 };
 
+// Appends a blank element to a list and gives its place.
+using AppendFunction = void* (*)(void* list);
+Result<> read_list(Node const&, void* list, AppendFunction, ReadFunction);
+void write_list(std::string& out, void const* elements, std::size_t count, std::size_t element_size, WriteFunction);
+
 template<typename T>
 struct Type<std::vector<T>> {
     static Result<> read(Node const& node, std::vector<T>& value)
     {
-        if (node.kind != Node::Kind::Array)
-            return fail(wrong_type(node, "a sequence"));
         value.clear();
-        value.reserve(node.size);
-        for (auto const* element = node.begin(); element != node.end(); element = &element->next())
-            TRY(Type<T>::read(*element, value.emplace_back(blank<T>())));
-        return {};
+        return read_list(
+            node, &value, [](void* list) -> void* { return &static_cast<std::vector<T>*>(list)->emplace_back(blank<T>()); }, read_as<T>);
     }
     static void write(std::string& out, std::vector<T> const& value)
     {
-        char before = '[';
-        for (auto const& element : value) {
-            out += before;
-            Type<T>::write(out, element);
-            before = ',';
-        }
-        out += value.empty() ? "[]" : "]";
+        write_list(out, value.data(), value.size(), sizeof(T), write_as<T>);
     }
     static bool is_absent(std::vector<T> const& value) { return value.empty(); }
 };
-
-template<typename T, typename Codec = Type<T>>
-Result<> read_as(Node const& node, void* value)
-{
-    return Codec::read(node, *static_cast<T*>(value));
-}
-
-template<typename T, typename Codec = Type<T>>
-void write_as(std::string& out, void const* value)
-{
-    Codec::write(out, *static_cast<T const*>(value));
-}
 
 struct TupleElement {
     ReadFunction read;
