@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "base/Uuid.h"
@@ -16,6 +18,11 @@ enum class ResultStatus : std::uint8_t {
     Eliminated,
     Withdrawn,
 };
+
+constexpr std::array<std::string_view, 3> spellings(ResultStatus)
+{
+    return { "finished", "eliminated", "withdrawn" };
+}
 
 struct RankingEntry {
     std::optional<Decimal> tie_break;

@@ -47,13 +47,14 @@ std::size_t count_characters(std::string_view text)
     return static_cast<std::size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }));
 }
 
-bool has_control_character(std::string_view text)
+bool has_control_character(std::string_view text, std::string_view allowed)
 {
     auto previous = '\0';
     return std::ranges::any_of(text, [&](char byte) {
         // U+0080 to U+009F follow this byte.
         bool is_second_range = std::exchange(previous, byte) == '\xc2' && static_cast<unsigned char>(byte) < 0xa0;
-        return is_second_range || static_cast<unsigned char>(byte) < 0x20 || byte == 0x7f;
+        bool is_first_range = static_cast<unsigned char>(byte) < 0x20 || byte == 0x7f;
+        return is_second_range || (is_first_range && allowed.find(byte) == std::string_view::npos);
     });
 }
 

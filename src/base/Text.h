@@ -13,8 +13,11 @@ std::string to_lower(std::string_view);
 // The number of Unicode characters (scalar values) in valid UTF-8.
 std::size_t count_characters(std::string_view);
 
-// Whether valid UTF-8 has a character below U+0020 or from U+007F to U+009F.
-bool has_control_character(std::string_view);
+// Whether valid UTF-8 has a character below U+0020 or from U+007F to U+009F, other than the allowed ones.
+bool has_control_character(std::string_view, std::string_view allowed = {});
+
+// What a text of several lines may have.
+constexpr std::string_view line_characters = "\t\n\r";
 
 // No overlong forms, surrogates or values above U+10FFFF.
 bool is_valid_utf8(std::string_view);

@@ -27,3 +27,4 @@ CommandTable const& all_commands();
 std::span<Command const> workspace_commands();
 std::span<Command const> slot_commands();
 std::span<Command const> roster_commands();
+std::span<Command const> result_commands();

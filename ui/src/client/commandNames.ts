@@ -1,10 +1,17 @@
 export type CommandName =
+    | 'configure_desktop_jumping'
+    | 'confirm_desktop_jumping_sync'
     | 'create_local_workspace'
+    | 'desktop_jumping_sync_status'
     | 'find_workspace_slots_by_code'
+    | 'get_desktop_readiness'
+    | 'get_desktop_result_history'
+    | 'get_desktop_results'
     | 'get_workspace_status'
     | 'import_desktop_roster'
     | 'import_workspace_slot'
     | 'list_workspace_slots'
     | 'lock_desktop_roster'
     | 'open_desktop_roster'
-    | 'open_workspace_slot';
+    | 'open_workspace_slot'
+    | 'save_desktop_result';

@@ -1,0 +1,51 @@
+#include "results/JumpingReview.h"
+
+#include <algorithm>
+
+static constexpr json::Field status_fields[] {
+    json::field<&DesktopJumpingSyncStatus::rows>("rows"),
+};
+json::Table const DesktopJumpingSyncStatus::fields { "DesktopJumpingSyncStatus", json::closed, status_fields };
+
+static constexpr json::Field confirm_fields[] {
+    json::field<&DesktopJumpingSyncConfirm::token>("token"),
+    json::field<&DesktopJumpingSyncConfirm::operation_id>("operationId"),
+    json::field<&DesktopJumpingSyncConfirm::expected_revision>("expectedRevision"),
+    json::field<&DesktopJumpingSyncConfirm::expected_setup_revision>("expectedSetupRevision"),
+    json::field<&DesktopJumpingSyncConfirm::operator_name>("operatorName"),
+    json::field<&DesktopJumpingSyncConfirm::reason>("reason"),
+};
+json::Table const DesktopJumpingSyncConfirm::fields { "DesktopJumpingSyncConfirm", json::closed, confirm_fields };
+
+Result<DesktopJumpingSyncStatus> read_jumping_sync_status(Connection& connection, OpenRoster const& open, std::string_view program_id)
+{
+    auto const transaction = TRY(Transaction::begin_reading(connection));
+    auto const profile = TRY(resolve_program_results_profile(open.roster, program_id));
+    if (profile.program.discipline != Discipline::ShowJumping)
+        return fail(ErrorCode::results_unavailable);
+    auto const setup = TRY(read_result_setup(connection, TRY(resolve_results_scope(connection, open, program_id))));
+    return DesktopJumpingSyncStatus { TRY(list_jumping_review_items(connection, open, program_id, setup ? &*setup : nullptr)) };
+}
+
+Result<DesktopResultsView> confirm_jumping_sync_selection(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id, DesktopJumpingSyncConfirm const& command)
+{
+    auto const [rows] = TRY(read_jumping_sync_status(connection, open, program_id));
+    auto const row = std::ranges::find_if(rows, [&](auto const& row) { return row.performance_id == performance_id && row.token == command.token; });
+    if (row == rows.end())
+        return fail(ErrorCode::jumping_sync_stale);
+    auto const variant = std::ranges::find(row->variants, command.operation_id, &DesktopJumpingSyncVariant::operation_id);
+    if (variant == row->variants.end())
+        return fail(ErrorCode::jumping_sync_stale);
+    if (!variant->setup_matches)
+        return fail(ErrorCode::jumping_sync_setup_mismatch);
+
+    DesktopResultSaveCommand const save {
+        .expected_revision = command.expected_revision,
+        .expected_setup_revision = command.expected_setup_revision,
+        .input = variant->input,
+        .paper_confirmed = true,
+        .operator_name = command.operator_name,
+        .reason = command.reason,
+    };
+    return save_desktop_result_entry(connection, open, program_id, performance_id, save, ConfirmedVariant { command.token, command.operation_id });
+}

@@ -1,0 +1,52 @@
+#include "results/Readiness.h"
+
+#include <algorithm>
+
+#include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
+#include "results/Results.h"
+
+static constexpr json::Field program_fields[] {
+    json::field<&DesktopProgramReadiness::program_id>("programId"),
+    json::field<&DesktopProgramReadiness::name>("name"),
+    json::field<&DesktopProgramReadiness::admitted_count>("admittedCount"),
+    json::field<&DesktopProgramReadiness::has_start_list>("hasStartList"),
+    json::field<&DesktopProgramReadiness::judging_ready>("judgingReady"),
+    json::field<&DesktopProgramReadiness::timing_ready>("timingReady"),
+    json::field<&DesktopProgramReadiness::saved_result_count>("savedResultCount"),
+};
+json::Table const DesktopProgramReadiness::fields { "DesktopProgramReadiness", json::closed, program_fields };
+
+static constexpr json::Field readiness_fields[] {
+    json::field<&DesktopReadiness::app_version>("appVersion"),
+    json::field<&DesktopReadiness::schema_version>("schemaVersion"),
+    json::field<&DesktopReadiness::programs>("programs"),
+};
+json::Table const DesktopReadiness::fields { "DesktopReadiness", json::closed, readiness_fields };
+
+static Result<DesktopProgramReadiness> compute_program_readiness(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program)
+{
+    auto const draw = TRY(load_roster_program(open.roster, program.id, TRY(load_desktop_draw(connection, open, program.id))));
+    auto const results = TRY(compute_results_overview(connection, open, program, draw));
+
+    DesktopProgramReadiness readiness { .program_id = program.id, .name = program.name, .judging_ready = results.has_value() };
+    readiness.admitted_count = static_cast<std::uint32_t>(std::ranges::count(open.roster.entries, program.id, &DesktopRosterEntry::program_id));
+    readiness.has_start_list = draw.current && !draw.current->items.empty() && draw.current->items.size() == draw.rows.size();
+    if (program.discipline == Discipline::Dressage)
+        readiness.timing_ready = readiness.has_start_list && std::ranges::all_of(draw.current->items, &std::optional<std::string>::has_value, &DesktopDrawItem::starts_at);
+    else if (program.discipline == Discipline::ShowJumping)
+        readiness.timing_ready = results && results->view.jumping_setup;
+    if (results)
+        readiness.saved_result_count = static_cast<std::uint32_t>(std::ranges::count_if(results->view.rows, &std::optional<DesktopSavedResult>::has_value, &DesktopResultRow::current));
+    return readiness;
+}
+
+Result<DesktopReadiness> compute_desktop_readiness(Connection& connection, OpenRoster const& open)
+{
+    auto const transaction = TRY(Transaction::begin_reading(connection));
+    DesktopReadiness readiness;
+    readiness.programs = TRY(collect_all_or_first_failure(open.roster.programs, [&](DesktopRosterProgram const& program) {
+        return compute_program_readiness(connection, open, program);
+    }));
+    return readiness;
+}

@@ -1,0 +1,171 @@
+#include "results/Results.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
+#include "results/ResultComputation.h"
+#include "scores/ResultMarks.h"
+
+namespace {
+
+// A program with all that its results depend on, as the workspace has it within one transaction.
+struct ProgramResultsContext {
+    ProgramResultsProfile profile;
+    DesktopProgramDraw draw;
+    ResultScope scope;
+
+    bool has_performance(std::string_view id) const { return std::ranges::find(draw.rows, id, &DesktopDrawRow::performance_id) != draw.rows.end(); }
+};
+
+}
+
+static Result<ProgramResultsContext> load_program_results_context(Connection& connection, OpenRoster const& open, std::string_view program_id)
+{
+    auto profile = TRY(resolve_program_results_profile(open.roster, program_id));
+    auto const saved_draw = TRY(load_desktop_draw(connection, open, program_id));
+    return ProgramResultsContext {
+        std::move(profile),
+        TRY(load_roster_program(open.roster, program_id, saved_draw)),
+        TRY(resolve_results_scope(connection, open, program_id)),
+    };
+}
+
+static Result<DesktopResultsView> read_results_view(Connection& connection, ProgramResultsContext const& context)
+{
+    return build_results_view(context.scope.open.roster, context.profile, context.draw, TRY(read_latest_result_revisions(connection, context.scope)));
+}
+
+Result<DesktopResultsView> load_desktop_results(Connection& connection, OpenRoster const& open, std::string_view program_id)
+{
+    auto const transaction = TRY(Transaction::begin_reading(connection));
+    return read_results_view(connection, TRY(load_program_results_context(connection, open, program_id)));
+}
+
+Result<std::vector<DesktopSavedResult>> load_result_history(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id)
+{
+    auto const transaction = TRY(Transaction::begin_reading(connection));
+    auto const context = TRY(load_program_results_context(connection, open, program_id));
+    if (!context.has_performance(performance_id))
+        return fail(ErrorCode::results_input_invalid);
+    std::vector<DesktopSavedResult> history;
+    for (auto& document : TRY(read_result_revision_history(connection, context.scope, performance_id)))
+        history.push_back(std::move(document.saved));
+    return history;
+}
+
+Result<DesktopResultsView> configure_jumping_results_setup(Connection& connection, OpenRoster const& open, std::string_view program_id, std::uint32_t expected_revision, jumping::Timing timing, std::vector<std::string> const& time_allowed)
+{
+    auto transaction = TRY(Transaction::begin(connection));
+    auto const context = TRY(load_program_results_context(connection, open, program_id));
+    if (expected_revision == UINT32_MAX)
+        return fail(ErrorCode::results_stale);
+    auto const setup = TRY(build_jumping_results_setup(context.profile, expected_revision + 1, timing, time_allowed));
+    TRY(save_result_setup(connection, context.scope, setup));
+    auto view = TRY(read_results_view(connection, context));
+    TRY(transaction.commit());
+    return view;
+}
+
+// Trimmed, and absent when nothing is left.
+static Result<std::optional<std::string>> normalize_result_text(std::optional<std::string> const& entered, std::size_t most_characters, std::string_view allowed_controls)
+{
+    auto const text = entered ? trim(*entered) : "";
+    if (count_characters(text) > most_characters || has_control_character(text, allowed_controls))
+        return fail(ErrorCode::results_input_invalid);
+    return text.empty() ? std::nullopt : std::optional(std::string(text));
+}
+
+// The result that a save asks for, still without what the rules say to it.
+static Result<DesktopSavedResult> next_result(DesktopResultSaveCommand const& command)
+{
+    if (command.expected_revision == UINT32_MAX)
+        return fail(ErrorCode::results_stale);
+    return DesktopSavedResult {
+        .revision = command.expected_revision + 1,
+        .input = command.input,
+        .paper_confirmed = command.paper_confirmed,
+        .operator_name = TRY(normalize_result_text(command.operator_name, 120, "")),
+        .reason = TRY(normalize_result_text(command.reason, 500, line_characters)),
+    };
+}
+
+// Whether this very save was stored as the latest revision, and its answer was lost.
+static bool is_same_save(DesktopSavedResult stored, DesktopSavedResult const& saved)
+{
+    stored.summary.reset();
+    return stored == saved;
+}
+
+static Result<ResultDocument> build_result_document(ProgramResultsProfile const& profile, DesktopJumpingSetup const* setup, DesktopSavedResult saved)
+{
+    auto const& judging = profile.judging;
+    ResultDocument document {
+        .profile_id = judging.profile_id,
+        .profile_version = judging.profile_version,
+        .judging_revision_id = judging.id,
+        .judging_revision = judging.revision,
+        .decision_assignment_id = profile.decision_assignment_id,
+        .core_version = std::string(core_version),
+        .setup_revision = setup ? std::optional(setup->revision) : std::nullopt,
+        .saved = std::move(saved),
+    };
+    if (auto computed = TRY(compute_result_from_input(profile, document.saved.input, setup, document.saved.paper_confirmed))) {
+        document.saved.summary = computed->summary;
+        document.calculation = std::move(computed->calculation);
+    }
+    return document;
+}
+
+Result<DesktopResultsView> save_desktop_result_entry(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id, DesktopResultSaveCommand const& command, std::optional<ConfirmedVariant> confirmation)
+{
+    auto transaction = TRY(Transaction::begin(connection));
+    auto const context = TRY(load_program_results_context(connection, open, program_id));
+    if (!context.has_performance(performance_id))
+        return fail(ErrorCode::results_input_invalid);
+    auto results = TRY(read_latest_result_revisions(connection, context.scope));
+    auto const* setup = results.setup ? &*results.setup : nullptr;
+    if (command.expected_setup_revision != (setup ? std::optional(setup->revision) : std::nullopt))
+        return fail(ErrorCode::results_stale);
+
+    auto saved = TRY(next_result(command));
+    auto const latest = results.latest.find(performance_id);
+    auto const* previous = latest == results.latest.end() ? nullptr : &latest->second.saved;
+    if (previous && is_same_save(*previous, saved))
+        return build_results_view(open.roster, context.profile, context.draw, std::move(results));
+    if (saved.revision != (previous ? previous->revision : 0) + 1)
+        return fail(ErrorCode::results_stale);
+    if (saved.paper_confirmed && !saved.operator_name)
+        return fail(ErrorCode::results_incomplete);
+    if (previous && previous->paper_confirmed && !saved.reason)
+        return fail(ErrorCode::results_correction_required);
+
+    auto document = TRY(build_result_document(context.profile, setup, std::move(saved)));
+    auto const& input = document.saved.input;
+    if (setup)
+        TRY(record_jumping_protocol(connection, open, context.profile.program, { performance_id, input, setup, command.paper_confirmed, confirmation }));
+    else
+        TRY(record_result_marks(connection, open, context.profile.program, { performance_id, input, previous ? &previous->input : nullptr, command.paper_confirmed }));
+    TRY(append_result_revision(connection, context.scope, performance_id, document));
+
+    results.latest.insert_or_assign(std::string(performance_id), std::move(document));
+    auto view = TRY(build_results_view(open.roster, context.profile, context.draw, std::move(results)));
+    TRY(transaction.commit());
+    return view;
+}
+
+Result<std::optional<ResultsOverview>> compute_results_overview(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, DesktopProgramDraw const& draw)
+{
+    auto const profile = resolve_program_results_profile(open.roster, program.id);
+    if (!profile)
+        return std::nullopt;
+    auto results = TRY(read_latest_result_revisions(connection, TRY(resolve_results_scope(connection, open, program.id))));
+    ResultsOverview overview;
+    for (auto& [performance_id, document] : results.latest) {
+        if (document.calculation)
+            overview.calculations.emplace(performance_id, std::move(*document.calculation));
+    }
+    overview.view = TRY(build_results_view(open.roster, *profile, draw, std::move(results)));
+    return overview;
+}
