@@ -34,7 +34,7 @@ decltype(auto) take_value(tl::expected<T, E>&& result)
 }
 
 // The value of an expression that may fail; on failure the enclosing function returns that failure, converted to its
-// own kind of error.
+// own kind of error. Not behind other values in a list or a call: g++ then never destroys those values on failure.
 #define TRY(expression) \
     ({ \
         auto try_result = (expression); \

@@ -69,3 +69,11 @@ bool is_valid_utf8(std::string_view text)
     }
     return true;
 }
+
+Result<std::optional<std::string>> normalize_typed_text(std::optional<std::string> const& typed, std::size_t most_characters, std::string_view allowed, ErrorCode refusal)
+{
+    std::string text(trim(typed.value_or("")));
+    if (count_characters(text) > most_characters || has_control_character(text, allowed))
+        return fail(refusal);
+    return text.empty() ? std::nullopt : std::optional(std::move(text));
+}

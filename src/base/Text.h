@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <string>
 #include <string_view>
+
+#include "base/Result.h"
 
 // The text without the Unicode white space at both ends.
 std::string_view trim(std::string_view);
@@ -21,3 +24,7 @@ constexpr std::string_view line_characters = "\t\n\r";
 
 // No overlong forms, surrogates or values above U+10FFFF.
 bool is_valid_utf8(std::string_view);
+
+// What a person typed into a field that may stay empty: trimmed, or nothing. Fails with the refusal for more characters,
+// and for control characters other than the allowed ones.
+Result<std::optional<std::string>> normalize_typed_text(std::optional<std::string> const&, std::size_t most_characters, std::string_view allowed, ErrorCode refusal);

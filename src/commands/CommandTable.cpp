@@ -8,6 +8,7 @@ CommandTable const& all_commands()
         workspace_commands(),
         slot_commands(),
         roster_commands(),
+        draw_commands(),
         result_commands(),
     };
     return commands;

@@ -27,4 +27,5 @@ CommandTable const& all_commands();
 std::span<Command const> workspace_commands();
 std::span<Command const> slot_commands();
 std::span<Command const> roster_commands();
+std::span<Command const> draw_commands();
 std::span<Command const> result_commands();

@@ -17,7 +17,8 @@ Result<DrawRecordContext> require_program_in_roster(Connection& connection, Desk
     auto const* program = roster.find_program(program_id);
     if (!program)
         return fail(ErrorCode::draw_program_invalid);
-    return DrawRecordContext { roster.export_id, program->id, TRY(roster_digest_for_competition(connection, roster)) };
+    auto digest = TRY(roster_digest_for_competition(connection, roster));
+    return DrawRecordContext { roster.export_id, program->id, digest };
 }
 
 Result<std::optional<DesktopSavedDraw>> load_desktop_draw(Connection& connection, OpenRoster const& open, std::string_view program_id)
@@ -58,9 +59,10 @@ static Result<Bytes> seal_draw(DrawRecordContext const& context, Bytes32 const& 
 
 Result<> insert_draw_revision(Connection& connection, DrawRecordContext const& context, Bytes32 const& key, DesktopSavedDraw const& draw)
 {
+    auto sealed = TRY(seal_draw(context, key, draw));
     TRY(execute_statement_with_params(connection,
         "INSERT INTO local_draw_revision (workspace_id, package_digest, program_id, revision, sealed_record) VALUES (1, ?1, ?2, ?3, ?4)",
-        { context.package_digest, context.program_id, draw.revision, TRY(seal_draw(context, key, draw)) }));
+        { context.package_digest, context.program_id, draw.revision, sealed }));
     return {};
 }
 
@@ -96,9 +98,10 @@ Result<> copy_draw_revisions(Connection& old_connection, OpenRoster const& old_r
         auto draw = TRY(read_latest_draw_revision(old_connection, old_context, old_roster.key, revision));
         if (!draw)
             return fail(ErrorCode::storage_unavailable);
+        auto sealed = TRY(seal_draw(new_context, new_roster.key, *draw));
         TRY(execute_statement_with_params(new_connection,
             "INSERT INTO local_draw_revision (workspace_id, package_digest, program_id, revision, sealed_record, recorded_at) VALUES (1, ?1, ?2, ?3, ?4, ?5)",
-            { new_context.package_digest, new_context.program_id, revision, TRY(seal_draw(new_context, new_roster.key, *draw)), recorded_at }));
+            { new_context.package_digest, new_context.program_id, revision, sealed, recorded_at }));
     }
     return {};
 }

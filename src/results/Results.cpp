@@ -68,26 +68,19 @@ Result<DesktopResultsView> configure_jumping_results_setup(Connection& connectio
     return view;
 }
 
-// Trimmed, and absent when nothing is left.
-static Result<std::optional<std::string>> normalize_result_text(std::optional<std::string> const& entered, std::size_t most_characters, std::string_view allowed_controls)
-{
-    auto const text = entered ? trim(*entered) : "";
-    if (count_characters(text) > most_characters || has_control_character(text, allowed_controls))
-        return fail(ErrorCode::results_input_invalid);
-    return text.empty() ? std::nullopt : std::optional(std::string(text));
-}
-
 // The result that a save asks for, still without what the rules say to it.
 static Result<DesktopSavedResult> next_result(DesktopResultSaveCommand const& command)
 {
     if (command.expected_revision == UINT32_MAX)
         return fail(ErrorCode::results_stale);
+    auto operator_name = TRY(normalize_typed_text(command.operator_name, 120, "", ErrorCode::results_input_invalid));
+    auto reason = TRY(normalize_typed_text(command.reason, 500, line_characters, ErrorCode::results_input_invalid));
     return DesktopSavedResult {
         .revision = command.expected_revision + 1,
         .input = command.input,
         .paper_confirmed = command.paper_confirmed,
-        .operator_name = TRY(normalize_result_text(command.operator_name, 120, "")),
-        .reason = TRY(normalize_result_text(command.reason, 500, line_characters)),
+        .operator_name = std::move(operator_name),
+        .reason = std::move(reason),
     };
 }
 

@@ -59,3 +59,6 @@ struct SavedFileFolder {
 private:
     Result<std::filesystem::path> ensure_in(std::filesystem::path const& workspace_folder) const;
 };
+
+// Printed and exported documents, start orders for the web service included.
+constexpr SavedFileFolder report_files { "reports", ErrorCode::report_writing_failed };

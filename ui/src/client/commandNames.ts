@@ -3,7 +3,9 @@ export type CommandName =
     | 'confirm_desktop_jumping_sync'
     | 'create_local_workspace'
     | 'desktop_jumping_sync_status'
+    | 'export_desktop_draw'
     | 'find_workspace_slots_by_code'
+    | 'get_desktop_draw'
     | 'get_desktop_readiness'
     | 'get_desktop_result_history'
     | 'get_desktop_results'
@@ -14,4 +16,6 @@ export type CommandName =
     | 'lock_desktop_roster'
     | 'open_desktop_roster'
     | 'open_workspace_slot'
+    | 'preview_desktop_draw'
+    | 'save_desktop_draw'
     | 'save_desktop_result';

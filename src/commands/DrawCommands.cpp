@@ -1,0 +1,56 @@
+#include <fmt/format.h>
+
+#include "commands/CommandTable.h"
+#include "draw/DrawExport.h"
+#include "draw/DrawPreview.h"
+#include "draw/ProgramStarts.h"
+#include "workspace/SavedFiles.h"
+
+namespace commands {
+
+namespace {
+
+Result<DesktopProgramDraw> get_desktop_draw(SessionCall& call, std::string const& program_id)
+{
+    auto saved = TRY(load_desktop_draw(call.database, *call.session, program_id));
+    return load_roster_program(call.roster(), program_id, saved);
+}
+
+Result<DesktopDrawPreview> preview_desktop_draw(SessionCall& call, std::string const& program_id, DesktopDrawProposal const& proposal)
+{
+    auto saved = TRY(load_desktop_draw(call.database, *call.session, program_id));
+    return build_draw_preview(call.roster(), program_id, saved, proposal);
+}
+
+Result<DesktopProgramDraw> save_desktop_draw(SessionCall& call, std::string const& program_id, DesktopDrawProposal const& proposal, std::string const& token, std::optional<std::string> const& reason, bool replace_confirmed)
+{
+    auto saved = TRY(load_desktop_draw(call.database, *call.session, program_id));
+    auto next = TRY(preview_draw_for_save(call.roster(), program_id, saved, { proposal, token, reason, replace_confirmed }));
+    TRY(save_desktop_draw_revision(call.database, *call.session, program_id, next));
+    return load_roster_program(call.roster(), program_id, next);
+}
+
+Result<SavedFileLocation> export_desktop_draw(SessionCall& call, std::string const& program_id, std::uint32_t revision)
+{
+    auto document = TRY(export_desktop_draw_package(call.database, *call.session, program_id, revision));
+    call.session.release();
+    auto file = TRY(report_files.create_file(call.folder(), fmt::format("trevalon-draw-{}-", revision), ".json"));
+    TRY(file.append(bytes_of(document)));
+    return file.publish();
+}
+
+constexpr Command draw_commands[] {
+    command<get_desktop_draw>("get_desktop_draw", { "programId" }, ManagedAccess::View),
+    command<preview_desktop_draw>("preview_desktop_draw", { "programId", "proposal" }, ManagedAccess::Work),
+    command<save_desktop_draw>("save_desktop_draw", { "programId", "proposal", "token", "reason", "replaceConfirmed" }, ManagedAccess::Work),
+    command<export_desktop_draw>("export_desktop_draw", { "programId", "revision" }, ManagedAccess::Work),
+};
+
+}
+
+}
+
+std::span<Command const> draw_commands()
+{
+    return commands::draw_commands;
+}
