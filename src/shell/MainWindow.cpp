@@ -1,5 +1,7 @@
 #include "MainWindow.h"
 
+#include "Printing.h"
+
 #include <QAction>
 #include <QIcon>
 
@@ -13,6 +15,8 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
         m_bridge.forget_bodies();
         dispatcher.close_workspace([this] { QMetaObject::invokeMethod(&m_view, [this] { load_page(); }); });
     });
+
+    QObject::connect(&m_view, &QWebEngineView::printRequested, &m_view, [&] { print_page(m_view); });
 
     m_view.setWindowTitle("Trevalon — секретариат");
     m_view.setWindowIcon(QIcon(":/shell/icon.png"));

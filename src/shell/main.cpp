@@ -3,6 +3,8 @@
 #include "platform/Folders.h"
 
 #include <QApplication>
+#include <QLibraryInfo>
+#include <QTranslator>
 
 #include <cstdio>
 
@@ -24,7 +26,12 @@ int main(int argument_count, char** arguments)
         if (type == QtFatalMsg)
             stop("there is no display on which a window can be opened");
     });
+    // Dialogues, the engine's own texts and the form of times in inputs follow the interface, not the computer.
+    QLocale::setDefault(QLocale(QLocale::Russian, QLocale::Russia));
     QApplication application(argument_count, arguments);
+    QTranslator translator;
+    if (translator.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        application.installTranslator(&translator);
     qInstallMessageHandler(nullptr);
 
     Dispatcher dispatcher(*folder);
