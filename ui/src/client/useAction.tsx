@@ -8,7 +8,7 @@ export interface Problem {
 }
 
 export interface ActionTexts {
-    status: string; // shown while the action runs
+    status: string; // shown while the action runs, unless that is over in a blink
     // Shown when it fails and the program gives no message of its own; or a function that explains the failure.
     failure: string | ((rejection: unknown) => string | Problem);
 }
@@ -34,11 +34,11 @@ interface Options {
 // failure for the user.
 export function useAction({ onBusyChange, problemId: givenId }: Options = {}): Action {
     const running = useRef(false);
+    const [busy, setBusy] = useState(false);
     const [status, setStatus] = useState<string | null>(null);
     const [problem, setProblem] = useState<Problem | null>(null);
     const ownId = useId();
     const problemId = givenId ?? ownId;
-    const busy = status !== null;
 
     useEffect(() => {
         // Inputs are disabled while an action runs, and a disabled one cannot take the focus.
@@ -48,7 +48,8 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
     async function run({ status, failure }: ActionTexts, steps: () => Promise<unknown>) {
         if (running.current) return false;
         running.current = true;
-        setStatus(status);
+        setBusy(true);
+        const statusTimer = setTimeout(setStatus, 200, status);
         setProblem(null);
         onBusyChange?.(true);
         try {
@@ -60,7 +61,9 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
             return false;
         } finally {
             running.current = false;
+            clearTimeout(statusTimer);
             setStatus(null);
+            setBusy(false);
             onBusyChange?.(false);
         }
     }
