@@ -3,7 +3,6 @@ import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
-import { sections, type EditorProps } from '../src/competition/sections';
 import { refuse, roster, startProgram } from './support/program';
 
 const user = userEvent.setup();
@@ -34,7 +33,7 @@ test('the overview shows what each program lacks, by day, and asks again after a
     ]);
     const shown = within(days[0]!).getAllByRole('listitem')[0]!.textContent;
     expect(shown).toBe(
-        'Средний призВыездкаДопущено заявок2Стартовый листЕстьСудействоНастроеноВремя стартовЗаданыЗаписано протоколов1',
+        'Средний призВыездкаСтартыДопущено заявок2Стартовый листЕстьСудействоНастроеноВремя стартовЗаданыЗаписано протоколов1',
     );
 });
 
@@ -69,30 +68,27 @@ test('the roster lists pairs in start order and finds names whatever their ё', 
 });
 
 test('an editor keeps unsaved work while another program is edited', async () => {
-    const Editor = ({ program, visible }: EditorProps) => (
-        <input aria-label={program.name} data-visible={visible} defaultValue="" />
-    );
-    sections.push({ id: 'draw', title: 'Старты', icon: <svg />, Editor });
-    try {
-        startProgram();
-        renderPage();
-        await press('Старты — Средний приз');
-        expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Старты' }));
-        await user.type(screen.getByRole('textbox', { name: 'Средний приз' }), 'работа');
-        const choice = screen.getByLabelText('Программа стартов');
-        expect([...choice.children].map((option) => option.textContent)).toEqual([
-            'Выберите программу',
-            '31.05.2026 · Маршрут 110 см',
-            '30.05.2026 · Средний приз',
-        ]);
-        await user.selectOptions(choice, 'jumping');
-        await user.type(screen.getByRole('textbox'), 'другая');
-        await press('Состав');
-        await press('Старты');
-        await user.selectOptions(choice, 'dressage');
-        const input = screen.getByRole<HTMLInputElement>('textbox');
-        expect([input.value, input.dataset.visible]).toEqual(['работа', 'true']);
-    } finally {
-        sections.pop();
-    }
+    startProgram();
+    renderPage();
+    await press('Старты — Средний приз');
+    expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Старты' }));
+    const type = async (text: string) => {
+        const input = await screen.findByRole('spinbutton', { name: 'Для одного всадника' });
+        await user.clear(input);
+        await user.type(input, text);
+    };
+    await type('7');
+    const choice = screen.getByLabelText('Программа стартов');
+    expect([...choice.children].map((option) => option.textContent)).toEqual([
+        'Выберите программу',
+        '31.05.2026 · Маршрут 110 см',
+        '30.05.2026 · Средний приз',
+    ]);
+    await user.selectOptions(choice, 'jumping');
+    await type('3');
+    await press('Состав');
+    await press('Старты');
+    await user.selectOptions(choice, 'dressage');
+    screen.getByRole('heading', { name: 'Средний приз' });
+    expect(screen.getByRole<HTMLInputElement>('spinbutton', { name: 'Для одного всадника' }).value).toBe('7');
 });

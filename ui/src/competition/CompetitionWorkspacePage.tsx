@@ -21,8 +21,10 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
         results: { opened: [] },
     });
     const focusWanted = useRef(false);
+    const scrolled = useRef(new Map<SectionId, number>());
 
     useEffect(() => {
+        window.scrollTo(0, scrolled.current.get(shown) ?? 0);
         if (focusWanted.current) document.getElementById(sectionElementId(shown))?.focus();
         focusWanted.current = false;
     }, [shown]);
@@ -30,6 +32,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
     function show(id: SectionId, programId?: string) {
         if (saving) return;
         if (id === 'draw' || id === 'results') chooseProgram(id, programId);
+        scrolled.current.set(shown, window.scrollY);
         setShown(id);
     }
 
@@ -44,6 +47,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
     // A section opened from within the page takes the focus; one chosen in the navigation leaves it there.
     function showWithFocus(id: SectionId, programId?: string) {
         focusWanted.current = id !== shown;
+        scrolled.current.delete(id);
         show(id, programId);
     }
 

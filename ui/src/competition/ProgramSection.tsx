@@ -61,7 +61,13 @@ export function ProgramSection({ id, Editor, roster, visible, saving, choice, on
                 return (
                     program && (
                         <div key={id} className="desktop-event-editor" hidden={!shown}>
-                            <Editor roster={roster} program={program} visible={shown} onSavingChange={onSavingChange} />
+                            <Editor
+                                roster={roster}
+                                program={program}
+                                visible={shown}
+                                saving={saving}
+                                onSavingChange={onSavingChange}
+                            />
                         </div>
                     )
                 );

@@ -2,6 +2,7 @@
 
 import type { ComponentType, ReactNode } from 'react';
 import type { Roster, RosterProgram } from '../client/roster';
+import { DrawPage } from '../draw/DrawPage';
 import { CompetitionOverview } from './CompetitionOverview';
 import { icons } from './icons';
 import { RosterSection } from './RosterSection';
@@ -24,6 +25,8 @@ export interface EditorProps {
     roster: Roster;
     program: RosterProgram;
     visible: boolean;
+    saving: boolean; // as above
+    readOnly?: boolean; // the competition may only be looked at
     onSavingChange: (saving: boolean) => void;
 }
 
@@ -35,6 +38,7 @@ export type Section = { title: string; icon?: ReactNode } & (
 export const sections: Section[] = [
     { id: 'overview', title: 'Обзор', icon: icons.house, Page: CompetitionOverview },
     { id: 'roster', title: 'Состав', icon: icons.people, Page: RosterSection },
+    { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
 ];
 
 export const sectionElementId = (section: SectionId) => `desktop-event-${section}`;

@@ -1,5 +1,6 @@
 // A program for the page to talk to: two saved competitions and the answers that a test gives.
 
+import type { DrawProposal, DrawView } from '../../src/client/draw';
 import type { Roster, RosterEntry, RosterProgram } from '../../src/client/roster';
 import type { WorkspaceSlot } from '../../src/client/slots';
 
@@ -67,7 +68,41 @@ export function startProgram(answers: Record<string, Command> = {}) {
     const calls: { name: string; args: any; headers: Record<string, string> }[] = [];
     let openings = 0;
     const opened = (slotId: string) => ({ slotId, epoch: `epoch ${++openings}`, roster });
+    const draws = new Map<string, DrawView>();
+    const drawOf = (programId: string): DrawView => {
+        const own = roster.entries.filter((entry) => entry.programId === programId);
+        const rows = own.map(({ id }) => ({ performanceId: id, entryIds: [id], startNumber: null }));
+        return draws.get(programId) ?? { revision: 0, rows, current: null, settings: null };
+    };
+    // "Draws" the starts in the order of the roster, without times.
+    const previewDraw = (programId: string, proposal: DrawProposal) => {
+        const order = proposal.order ?? drawOf(programId).rows.map((row) => row.performanceId);
+        const list = {
+            source: proposal.order ? 'manual' : 'generated',
+            items: order.map((performanceId, i) => ({
+                performanceId,
+                position: i + 1,
+                startNumber: null,
+                startsAt: null,
+            })),
+            importedRevision: null,
+            seed: null,
+            uniform: null,
+            finishesAt: null,
+            coreVersion: null,
+        } as const;
+        return { proposal, list, token: JSON.stringify(proposal) };
+    };
     const commands: Record<string, Command> = {
+        get_desktop_draw: ({ programId }) => drawOf(programId),
+        preview_desktop_draw: ({ programId, proposal }) => previewDraw(programId, proposal),
+        save_desktop_draw: ({ programId, proposal }) => {
+            const draw = drawOf(programId);
+            if (proposal.expectedRevision !== draw.revision) refuse('draw_stale', 'Предпросмотр устарел.');
+            const current = { ...previewDraw(programId, proposal).list };
+            draws.set(programId, { ...draw, revision: draw.revision + 1, current, settings: proposal });
+            return draws.get(programId);
+        },
         list_workspace_slots: () => slots,
         find_workspace_slots_by_code: () =>
             slots.map(({ id }) => ({

@@ -4,7 +4,7 @@ import { afterEach } from 'vitest';
 afterEach(cleanup);
 
 // What the test's document lacks of a browser.
-window.scrollTo = () => undefined;
+window.scrollTo = window.scrollBy = () => undefined;
 Element.prototype.scrollIntoView = () => undefined;
 Blob.prototype.arrayBuffer = function () {
     return new Promise((resolve) => {

@@ -1,0 +1,51 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { after, test } from 'node:test';
+import { startProgram } from './program.js';
+
+const program = await startProgram();
+after(() => program.stop());
+const [page] = await program.browser.pages();
+
+const find = (name) => page.locator(`::-p-aria([name="${name}"])`);
+const press = (name) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const shows = (text) => page.locator(`::-p-text(${text})`).wait();
+// The first list on the page: a preview while there is no saved one, then the saved one.
+const startList = () =>
+    page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText)));
+
+test('the secretary draws the starts of a program, draws them again, saves them and corrects them by hand', async () => {
+    await press('Выбрать файл состава');
+    const file = await page.waitForSelector('input[type=file]');
+    await file.uploadFile('../../examples/weekend.trevalon');
+    await page.locator('input[type=password]').fill(readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
+    await page.keyboard.press('Enter');
+
+    await press('Старты — Пони, тест 1.1');
+    await find('Длительность одного выступления, с').fill('420');
+    await press('Предпросмотр жеребьёвки');
+    await shows('Предпросмотр порядка');
+
+    await find('Для одного всадника').fill('2');
+    await press('Добавить перерыв');
+    await find('Перерыв 1 после старта').fill('1');
+    await find('Длительность перерыва 1, с').fill('600');
+    await press('Предпросмотр жеребьёвки');
+    await shows('Предпросмотр порядка');
+    const drawn = await startList();
+    await press('Сохранить редакцию');
+    await shows('Стартовый лист сохранён. Редакция 1.');
+    assert.deepEqual(await startList(), drawn);
+    assert.deepEqual(drawn.slice(0, 3).map(([, , time]) => time), ['12:00:00', '12:17:00', '12:24:00']);
+
+    await press('Ручная перестановка');
+    await press('Старт 2 выше');
+    await press('Проверить ручной порядок');
+    await find('Причина новой редакции').fill('Просьба тренера');
+    await find('Подтверждаю замену действующего стартового листа').click();
+    await press('Сохранить редакцию');
+    await shows('Стартовый лист сохранён. Редакция 2.');
+    const riders = (list) => list.map(([, , , rider, horse]) => `${rider} · ${horse}`);
+    const [first, second, ...others] = riders(drawn);
+    assert.deepEqual(riders(await startList()), [second, first, ...others]);
+});

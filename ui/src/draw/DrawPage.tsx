@@ -1,0 +1,187 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useDrawApi, type DrawPreview, type DrawView } from '../client/draw';
+import { readErrorCode, readErrorMessage } from '../client/errors';
+import { ActionProblem, useAction } from '../client/useAction';
+import { useLoad, type Loaded } from '../client/useLoad';
+import type { EditorProps } from '../competition/sections';
+import { OrderForm } from './OrderForm';
+import { makeProposal, textsOfSavedOrder, type OrderTexts } from './orderTexts';
+import { SaveForm } from './SaveForm';
+import { StartListDocument } from './StartListDocument';
+import { TransferFileForm } from './TransferFileForm';
+import './draw.css';
+
+// The start order of one program: the saved list, the preparation of the next one, and its way to the web site.
+export function DrawPage(props: EditorProps) {
+    const { getDesktopDraw } = useDrawApi();
+    const { id } = props.program;
+    const read = useCallback(() => getDesktopDraw(id), [getDesktopDraw, id]);
+    const draw = useLoad(read, 'Не удалось открыть стартовые листы.');
+    if (draw.value && props.readOnly) return <SavedList {...props} saved={draw.value} />;
+    if (draw.value) return <DrawWorkspace {...props} draw={draw} saved={draw.value} />;
+    return (
+        <section className="card roster-program" aria-label="Жеребьёвка" aria-busy={draw.loading}>
+            {draw.loading && <p role="status">Загружаем стартовые листы…</p>}
+            <LoadProblem draw={draw} />
+        </section>
+    );
+}
+
+const SavedList = ({ roster, program, saved: { rows, revision, current } }: EditorProps & { saved: DrawView }) =>
+    current ? (
+        <StartListDocument {...{ roster, program, rows, revision }} list={current} mode="readonly" />
+    ) : (
+        <p>Стартовый лист ещё не сохранён.</p>
+    );
+
+const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<DrawView> }) =>
+    failure && (
+        <div>
+            <p className="error" role="alert">
+                {failure.text}
+            </p>
+            <button type="button" onClick={reload}>
+                Повторить
+            </button>
+        </div>
+    );
+
+interface Props extends EditorProps {
+    draw: Loaded<DrawView>;
+    saved: DrawView;
+}
+
+function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }: Props) {
+    const { previewDesktopDraw, saveDesktopDraw } = useDrawApi();
+    const { timezone } = roster.competition;
+    const previewAction = useAction();
+    const saveAction = useAction({ onBusyChange: onSavingChange });
+    const [typed, setTyped] = useState<OrderTexts | null>(null);
+    const [manualOrder, setManualOrder] = useState<string[] | null>(null);
+    const [preview, setPreview] = useState<DrawPreview | null>(null);
+    const [reason, setReason] = useState('');
+    const [justSaved, setJustSaved] = useState(false);
+    const header = useRef<HTMLElement>(null);
+    const previewSection = useRef<HTMLElement>(null);
+
+    useEffect(() => {
+        if (justSaved) bringIntoView(header.current);
+    }, [justSaved]);
+    useEffect(() => {
+        if (preview) bringIntoView(previewSection.current);
+    }, [preview]);
+
+    const savedTexts = useMemo(() => textsOfSavedOrder(saved, program, timezone), [saved, program, timezone]);
+    const ownTexts = typed ?? savedTexts;
+    // The program takes an order set by hand only with the gaps under which the saved one was made.
+    const gapsFixed = manualOrder !== null && saved.settings !== null;
+    const { riderGap, horseGap } = gapsFixed ? savedTexts : ownTexts;
+    const texts = { ...ownTexts, riderGap, horseGap };
+    const busy = saving || previewAction.busy || draw.loading;
+
+    // A preview is exactly what is saved, so it ends with the first change.
+    function discardPreview() {
+        setPreview(null);
+        setJustSaved(false);
+        previewAction.setProblem(null);
+        saveAction.setProblem(null);
+    }
+
+    // When the order was saved elsewhere in between, the page shows that one and keeps what was typed.
+    const explain = (fallback: string) => (rejection: unknown) => {
+        if (readErrorCode(rejection) === 'draw_stale') {
+            setPreview(null);
+            draw.reload();
+        }
+        return readErrorMessage(rejection, fallback);
+    };
+
+    function prepare() {
+        discardPreview();
+        void previewAction.run(
+            { status: 'Готовим предпросмотр…', failure: explain('Не удалось подготовить предпросмотр.') },
+            async () =>
+                setPreview(await previewDesktopDraw(program.id, makeProposal(texts, saved, program, manualOrder))),
+        );
+    }
+
+    function save(preview: DrawPreview, replaceConfirmed: boolean) {
+        void saveAction.run(
+            { status: 'Сохраняем…', failure: explain('Не удалось сохранить стартовый лист.') },
+            async () => {
+                draw.replace(await saveDesktopDraw(program.id, preview, reason.trim() || null, replaceConfirmed));
+                setPreview(null);
+                setReason('');
+                setTyped(null);
+                setManualOrder(null);
+                setJustSaved(true);
+            },
+        );
+    }
+
+    const titleId = `draw-${program.id}`;
+    const document = { roster, program, rows: saved.rows, revision: saved.revision };
+    const lists = <StartListDocument {...document} list={saved.current} printDisabled={saving} />;
+    return (
+        <section className="draw-workspace" aria-labelledby={titleId}>
+            <header className="draw-controls" ref={header} tabIndex={-1}>
+                <h3 id={titleId}>{program.name}</h3>
+                <LoadProblem draw={draw} />
+                {justSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
+            </header>
+            {saved.current && lists}
+            <OrderForm
+                roster={roster}
+                program={program}
+                rows={saved.rows}
+                texts={texts}
+                onType={(changed) => {
+                    discardPreview();
+                    setTyped({ ...ownTexts, ...changed });
+                }}
+                gapsFixed={gapsFixed}
+                manualOrder={manualOrder}
+                onManualOrderChange={(order) => {
+                    discardPreview();
+                    setManualOrder(order);
+                }}
+                knownList={preview?.list ?? saved.current}
+                disabled={busy}
+                status={previewAction.status}
+                onSubmit={prepare}
+            >
+                <ActionProblem action={previewAction} />
+                {!preview && <ActionProblem action={saveAction} />}
+            </OrderForm>
+            {preview && (
+                <section className="draw-preview" aria-label="Предпросмотр" ref={previewSection} tabIndex={-1}>
+                    <StartListDocument {...document} list={preview.list} mode="preview" />
+                    <SaveForm
+                        replaces={saved.current !== null}
+                        reason={reason}
+                        onReasonChange={setReason}
+                        disabled={busy}
+                        action={saveAction}
+                        onSubmit={(replaceConfirmed) => save(preview, replaceConfirmed)}
+                        onCancel={discardPreview}
+                    />
+                </section>
+            )}
+            {!saved.current && lists}
+            {saved.revision > 0 && (
+                <TransferFileForm
+                    key={saved.revision}
+                    programId={program.id}
+                    newest={saved.revision}
+                    disabled={busy}
+                    onBusyChange={onSavingChange}
+                />
+            )}
+        </section>
+    );
+}
+
+function bringIntoView(element: HTMLElement | null) {
+    element?.scrollIntoView({ behavior: 'smooth' });
+    element?.focus({ preventScroll: true });
+}

@@ -1,0 +1,64 @@
+import { flushSync } from 'react-dom';
+import type { DrawRow } from '../client/draw';
+import type { RosterEntry } from '../client/roster';
+
+interface Props {
+    order: string[]; // performance ids
+    onChange: (order: string[]) => void;
+    rows: DrawRow[];
+    entries: RosterEntry[];
+    disabled: boolean;
+}
+
+// A start order that the secretary sets by moving one start at a time.
+export function ManualOrder({ order, onChange, rows, entries, disabled }: Props) {
+    function swap(button: HTMLElement, place: number, other: number) {
+        const moved = [...order];
+        [moved[place], moved[other]] = [order[other]!, order[place]!];
+        // The button stays under the pointer, so that pressing it again moves the same start further.
+        const before = button.getBoundingClientRect().top;
+        flushSync(() => onChange(moved));
+        window.scrollBy(0, button.getBoundingClientRect().top - before);
+    }
+
+    function describe(performanceId: string) {
+        const ids = rows.find((row) => row.performanceId === performanceId)?.entryIds ?? [];
+        const entry = entries.find((entry) => ids.includes(entry.id));
+        return entry ? `${entry.athleteName} · ${entry.horseName}` : 'Выступление';
+    }
+
+    return (
+        <fieldset className="draw-reorder" disabled={disabled}>
+            <legend>Ручной порядок</legend>
+            <ol>
+                {order.map((performanceId, i) => (
+                    <li key={performanceId}>
+                        <div>
+                            <span>{describe(performanceId)}</span>
+                            <span className="draw-actions">
+                                <button
+                                    type="button"
+                                    className="button-secondary"
+                                    aria-label={`Старт ${i + 1} выше`}
+                                    disabled={i === 0}
+                                    onClick={(event) => swap(event.currentTarget, i, i - 1)}
+                                >
+                                    Выше
+                                </button>
+                                <button
+                                    type="button"
+                                    className="button-secondary"
+                                    aria-label={`Старт ${i + 1} ниже`}
+                                    disabled={i === order.length - 1}
+                                    onClick={(event) => swap(event.currentTarget, i, i + 1)}
+                                >
+                                    Ниже
+                                </button>
+                            </span>
+                        </div>
+                    </li>
+                ))}
+            </ol>
+        </fieldset>
+    );
+}

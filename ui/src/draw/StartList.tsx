@@ -1,0 +1,116 @@
+import { useMemo } from 'react';
+import { dayMonthYear, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
+import type { DrawList, DrawRow } from '../client/draw';
+import type { Roster, RosterProgram } from '../client/roster';
+
+export interface StartListProps {
+    roster: Roster;
+    program: RosterProgram;
+    rows: DrawRow[];
+    list: DrawList;
+    revision: number;
+    // saved: the program's own list, with the master list beside it and a way to print either;
+    // preview: not saved yet; confirmed: by the coordinator of several computers.
+    mode?: 'saved' | 'preview' | 'confirmed' | 'readonly';
+}
+
+export function StartList({ titleId, ...props }: StartListProps & { titleId: string }) {
+    const { roster, program, rows, list } = props;
+    const { timezone } = roster.competition;
+    const formatTime = useMemo(() => startTimeFormatter(timezone, program.day), [timezone, program.day]);
+    const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
+    const entryIds = new Map(rows.map((row) => [row.performanceId, row.entryIds]));
+    const classNames = new Map(program.classes.map(({ id, name }) => [id, name]));
+    const withTimes = program.discipline === 'dressage' || list.items.some((item) => item.startsAt);
+
+    return (
+        <>
+            <p className="muted">
+                {[formatDay(program.day), program.name, program.arena, withTimes && formatTimezone(timezone)]
+                    .filter(Boolean)
+                    .join(' · ')}
+            </p>
+            <p className="draw-list-metadata">
+                {[describeOrigin(props), list.coreVersion && `Ядро ${list.coreVersion}`].filter(Boolean).join(' · ')}
+            </p>
+            {list.seed !== null && (
+                <p className="draw-list-metadata">
+                    Параметр жеребьёвки <code>{list.seed}</code>
+                </p>
+            )}
+            {list.uniform === false && (
+                <p className="draw-list-metadata">
+                    Ядро проверило ограничения. Равномерность выбора порядка не подтверждена.
+                </p>
+            )}
+            {list.items.length === 0 ? (
+                <p>В стартовом листе нет выступлений.</p>
+            ) : (
+                <div className="draw-list-table-container" tabIndex={0}>
+                    <table className="draw-list-table" aria-labelledby={titleId}>
+                        <thead>
+                            <tr>
+                                <th scope="col">Позиция</th>
+                                <th scope="col">Номер</th>
+                                {withTimes && <th scope="col">Время старта</th>}
+                                <th scope="col">Всадник</th>
+                                <th scope="col">Лошадь</th>
+                                <th scope="col">Зачёты</th>
+                            </tr>
+                        </thead>
+                        <tbody>
+                            {[...list.items]
+                                .sort((a, b) => a.position - b.position)
+                                .map(({ performanceId, position, startNumber, startsAt }) => {
+                                    const own = (entryIds.get(performanceId) ?? []).flatMap(
+                                        (id) => entries.get(id) ?? [],
+                                    );
+                                    return (
+                                        <tr key={performanceId}>
+                                            <td className="draw-list-position">{position}</td>
+                                            <td className="draw-list-position">{startNumber ?? '—'}</td>
+                                            {withTimes && (
+                                                <td className="draw-list-time">
+                                                    {startsAt === null ? '—' : formatTime(startsAt)}
+                                                </td>
+                                            )}
+                                            <td>{own[0]?.athleteName ?? '—'}</td>
+                                            <td>{own[0]?.horseName ?? '—'}</td>
+                                            <td>
+                                                {own
+                                                    .flatMap((entry) => classNames.get(entry.classId) ?? [])
+                                                    .join(', ') || '—'}
+                                            </td>
+                                        </tr>
+                                    );
+                                })}
+                        </tbody>
+                    </table>
+                </div>
+            )}
+            {list.finishesAt !== null && <p>Плановое окончание {formatTime(list.finishesAt)}</p>}
+        </>
+    );
+}
+
+function describeOrigin({ list, revision, mode }: StartListProps): string {
+    if (mode === 'preview') return 'Предпросмотр порядка';
+    if (mode === 'confirmed') return `Редакция ${revision} · Координатор`;
+    if (list.source === 'imported') {
+        return list.importedRevision === null
+            ? 'Импортированный порядок'
+            : `Импортированная редакция ${list.importedRevision}`;
+    }
+    return `Редакция ${revision} · ${list.source === 'manual' ? 'Ручной порядок' : 'Жеребьёвка'}`;
+}
+
+// A start that falls on another day than the program's is shown with its date.
+function startTimeFormatter(timezone: string, day: string) {
+    const formatTime = instantFormatter(timezone, hoursToSeconds);
+    const formatDate = instantFormatter(timezone, dayMonthYear);
+    return (instant: string) => {
+        const date = formatDate(instant);
+        if (date === null) return unknownTime;
+        return date === formatDay(day) ? formatTime(instant) : `${date} ${formatTime(instant)}`;
+    };
+}

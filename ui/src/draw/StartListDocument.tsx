@@ -1,0 +1,68 @@
+import { memo, useId, useState } from 'react';
+import type { DrawList } from '../client/draw';
+import { MasterList } from './MasterList';
+import { StartList, type StartListProps } from './StartList';
+import './lists.css';
+
+interface Props extends Omit<StartListProps, 'list'> {
+    list: DrawList | null;
+    printDisabled?: boolean;
+    printTarget?: boolean;
+}
+
+// A start list as a document for the screen and for paper.
+export const StartListDocument = memo(function StartListDocument(props: Props) {
+    const { roster, list, mode = 'saved', printDisabled = false, printTarget = true } = props;
+    const [masterChosen, setMasterChosen] = useState(false);
+    const titleId = useId();
+    if (mode !== 'saved' && !list) return null;
+
+    const shown = masterChosen ? null : list;
+    const title = mode === 'confirmed' ? 'Подтверждённый стартовый лист' : shown ? 'Стартовый лист' : 'Мастер-лист';
+    return (
+        <section className="card draw-lists" aria-labelledby={titleId}>
+            {mode === 'saved' && (
+                <div className="draw-list-controls">
+                    <div className="draw-list-switch" role="group" aria-label="Вид рабочего листа">
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            aria-pressed={shown !== null}
+                            disabled={!list}
+                            onClick={() => setMasterChosen(false)}
+                        >
+                            Стартовый лист
+                        </button>
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            aria-pressed={shown === null}
+                            onClick={() => setMasterChosen(true)}
+                        >
+                            Мастер-лист
+                        </button>
+                    </div>
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        disabled={printDisabled}
+                        onClick={() => window.print()}
+                    >
+                        Печать
+                    </button>
+                </div>
+            )}
+            <div className="draw-list-document" data-printable={(mode === 'saved' && printTarget) || undefined}>
+                <h4 className="draw-list-title" id={titleId}>
+                    {title}
+                </h4>
+                <p>{roster.competition.name}</p>
+                {shown ? (
+                    <StartList {...props} list={shown} titleId={titleId} />
+                ) : (
+                    <MasterList roster={roster} titleId={titleId} />
+                )}
+            </div>
+        </section>
+    );
+});

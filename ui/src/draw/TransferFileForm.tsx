@@ -1,0 +1,100 @@
+import { useState } from 'react';
+import { parseCount } from '../base/decimals';
+import type { SavedFile } from '../base/files';
+import { useDrawApi } from '../client/draw';
+import { useReportsApi } from '../client/reports';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+
+interface Props {
+    programId: string;
+    newest: number; // the latest saved revision
+    disabled: boolean;
+    onBusyChange: (busy: boolean) => void;
+}
+
+// Writes a saved revision to a file that the organiser's web site takes.
+export function TransferFileForm({ programId, newest, disabled, onBusyChange }: Props) {
+    const { exportDesktopDraw } = useDrawApi();
+    const { openDesktopReportFolder } = useReportsApi();
+    const action = useAction({ onBusyChange });
+    const [typed, setTyped] = useState(String(newest));
+    const [file, setFile] = useState<SavedFile | null>(null);
+    const inputId = `draw-transfer-${programId}`;
+
+    function save() {
+        const revision = parseCount(typed);
+        if (!revision || revision > newest) {
+            action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: inputId });
+            return;
+        }
+        setFile(null);
+        void action.run(
+            { status: 'Сохраняем файл передачи…', failure: 'Не удалось сохранить файл передачи.' },
+            async () => setFile(await exportDesktopDraw(programId, revision)),
+        );
+    }
+
+    return (
+        <form
+            className="card roster-program draw-controls"
+            noValidate
+            onSubmit={(event) => {
+                event.preventDefault();
+                save();
+            }}
+        >
+            <h4>Передача стартового листа на сайт</h4>
+            <p>
+                Загрузите файл в разделе жеребьёвки этой программы на сайте. Главный секретарь сможет сравнить листы и
+                выбрать, какой оставить. Ваши локальные редакции сохранятся.
+            </p>
+            <label>
+                Сохранённая редакция
+                <input
+                    type="number"
+                    min={1}
+                    max={newest}
+                    step={1}
+                    required
+                    disabled={disabled}
+                    value={typed}
+                    onChange={(event) => {
+                        setTyped(event.target.value);
+                        setFile(null);
+                    }}
+                    {...action.field(inputId)}
+                />
+            </label>
+            <ActionStatus action={action} />
+            <ActionProblem action={action} />
+            <div className="draw-actions">
+                <button className="button-secondary" disabled={disabled}>
+                    Сохранить файл передачи
+                </button>
+            </div>
+            {file && (
+                <>
+                    <p role="status">Файл сохранён: {file.filename}.</p>
+                    <div className="draw-actions">
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={disabled}
+                            onClick={() =>
+                                void action.run(
+                                    {
+                                        status: 'Открываем папку выгрузок…',
+                                        failure: 'Не удалось открыть папку выгрузок.',
+                                    },
+                                    openDesktopReportFolder,
+                                )
+                            }
+                        >
+                            Открыть папку выгрузок
+                        </button>
+                    </div>
+                </>
+            )}
+        </form>
+    );
+}

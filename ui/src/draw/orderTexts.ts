@@ -1,0 +1,72 @@
+// What the secretary types to prepare a start order, and the proposal made of it.
+
+import { hoursToSeconds, instantFormatter } from '../base/times';
+import type { DrawProposal, DrawView } from '../client/draw';
+import type { RosterProgram } from '../client/roster';
+
+// The texts as they stand in the inputs.
+export interface OrderTexts {
+    riderGap: string;
+    horseGap: string;
+    startTime: string;
+    durationSeconds: string;
+    breaks: BreakTexts[];
+}
+
+export interface BreakTexts {
+    id: number;
+    afterPosition: string;
+    durationSeconds: string;
+}
+
+// What the form shows before anything is typed: the settings of the saved order, and for the first start the time that
+// the organiser planned.
+export function textsOfSavedOrder(
+    { settings, current }: DrawView,
+    program: RosterProgram,
+    timezone: string,
+): OrderTexts {
+    const planned = current?.items[0]?.startsAt ?? program.startsAt;
+    const schedule = settings?.schedule;
+    return {
+        riderGap: String(settings?.minRiderGap ?? 0),
+        horseGap: String(settings?.minHorseGap ?? 0),
+        startTime: schedule?.startTime ?? (planned && instantFormatter(timezone, hoursToSeconds)(planned)) ?? '',
+        durationSeconds: String(schedule?.durationSeconds ?? ''),
+        breaks: (schedule?.breaks ?? []).map(({ afterPosition, durationSeconds }, id) => ({
+            id,
+            afterPosition: String(afterPosition),
+            durationSeconds: String(durationSeconds),
+        })),
+    };
+}
+
+export const addBreak = (breaks: BreakTexts[]): BreakTexts[] => [
+    ...breaks,
+    { id: Math.max(-1, ...breaks.map(({ id }) => id)) + 1, afterPosition: '', durationSeconds: '' },
+];
+
+// `order` is the order set by hand, or null when the program draws one.
+export function makeProposal(
+    texts: OrderTexts,
+    { revision }: DrawView,
+    { discipline }: RosterProgram,
+    order: string[] | null,
+): DrawProposal {
+    const schedule = {
+        startTime: texts.startTime,
+        durationSeconds: Number(texts.durationSeconds),
+        breaks: texts.breaks.map(({ afterPosition, durationSeconds }) => ({
+            afterPosition: Number(afterPosition),
+            durationSeconds: Number(durationSeconds),
+        })),
+    };
+    return {
+        expectedRevision: revision,
+        minRiderGap: Number(texts.riderGap),
+        minHorseGap: Number(texts.horseGap),
+        schedule: discipline === 'dressage' ? schedule : null,
+        order,
+        seed: null,
+    };
+}

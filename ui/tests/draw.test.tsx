@@ -1,0 +1,196 @@
+import { render, screen, waitFor, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, test } from 'vitest';
+import type { DrawList } from '../src/client/draw';
+import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { DrawPage } from '../src/draw/DrawPage';
+import { StartListDocument } from '../src/draw/StartListDocument';
+import { refuse, roster, startProgram } from './support/program';
+
+const user = userEvent.setup();
+const press = (name: string) => user.click(screen.getByRole('button', { name }));
+const type = async (label: string, text: string) => {
+    await user.clear(screen.getByLabelText(label));
+    await user.type(screen.getByLabelText(label), text);
+};
+const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value;
+const cells = (row: HTMLElement) => [...row.children].map((cell) => cell.textContent).join(' | ');
+
+async function openDraw(programId: string) {
+    const program = roster.programs.find((program) => program.id === programId)!;
+    render(
+        <WorkspaceInvokerProvider epoch="now">
+            <DrawPage roster={roster} program={program} visible saving={false} onSavingChange={() => {}} />
+        </WorkspaceInvokerProvider>,
+    );
+    await screen.findByRole('heading', { name: program.name });
+}
+
+test('a start order is drawn, drawn again, saved, and corrected by hand with a reason', async () => {
+    const program = startProgram();
+    await openDraw('dressage');
+    expect(valueOf('Время первого старта')).toBe('09:30:00');
+    await type('Длительность одного выступления, с', '420');
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+
+    await type('Для одной лошади', '1');
+    expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
+    await press('Добавить перерыв');
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Добавить перерыв' }).disabled).toBe(true);
+    await type('Перерыв 1 после старта', '1');
+    await type('Длительность перерыва 1, с', '600');
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    await press('Сохранить редакцию');
+    expect((await screen.findByRole('status')).textContent).toBe('Стартовый лист сохранён. Редакция 1.');
+    const schedule = {
+        startTime: '09:30:00',
+        durationSeconds: 420,
+        breaks: [{ afterPosition: 1, durationSeconds: 600 }],
+    };
+    const proposal = { expectedRevision: 0, minRiderGap: 0, minHorseGap: 1, schedule, order: null, seed: null };
+    expect(program.named('save_desktop_draw')[0]!.args).toEqual({
+        programId: 'dressage',
+        proposal,
+        token: JSON.stringify(proposal),
+        reason: null,
+        replaceConfirmed: false,
+    });
+
+    // The order set by hand keeps the saved gaps, and the typed one is there again when the program draws.
+    await type('Для одной лошади', '5');
+    await press('Ручная перестановка');
+    expect(valueOf('Для одной лошади')).toBe('1');
+    await type('Длительность одного выступления, с', '360');
+    await press('Вернуться к жеребьёвке');
+    expect(valueOf('Для одной лошади')).toBe('5');
+    await press('Ручная перестановка');
+    await press('Старт 2 выше');
+    await press('Проверить ручной порядок');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    const save = screen.getByRole<HTMLButtonElement>('button', { name: 'Сохранить редакцию' });
+    await type('Причина новой редакции', '  ');
+    await user.click(screen.getByRole('checkbox'));
+    expect(save.disabled).toBe(true);
+    await type('Причина новой редакции', ' Просьба тренера ');
+    await user.click(save);
+    expect((await screen.findByRole('status')).textContent).toBe('Стартовый лист сохранён. Редакция 2.');
+    expect(program.named('save_desktop_draw')[1]!.args).toMatchObject({
+        proposal: {
+            ...proposal,
+            expectedRevision: 1,
+            schedule: { ...schedule, durationSeconds: 360 },
+            order: ['p2', 'p1'],
+        },
+        reason: 'Просьба тренера',
+        replaceConfirmed: true,
+    });
+});
+
+test('what was typed survives a save by someone else, and the next preview is made against it', async () => {
+    const program = startProgram();
+    await openDraw('jumping');
+    expect(screen.queryByLabelText('Время первого старта')).toBeNull();
+    await type('Для одного всадника', '2');
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    program.commands.save_desktop_draw!(program.named('preview_desktop_draw')[0]!.args, {});
+
+    await press('Сохранить редакцию');
+    expect((await screen.findByRole('alert')).textContent).toBe('Предпросмотр устарел.');
+    await screen.findByRole('heading', { name: 'Стартовый лист' });
+    expect(valueOf('Для одного всадника')).toBe('2');
+    await press('Предпросмотр жеребьёвки');
+    await type('Причина новой редакции', 'Новая жеребьёвка');
+
+    // A changed gap needs a new preview and a new confirmation, but not the reason typed again.
+    await type('Для одного всадника', '1');
+    await press('Предпросмотр жеребьёвки');
+    expect(valueOf('Причина новой редакции')).toBe('Новая жеребьёвка');
+    await user.click(screen.getByRole('checkbox'));
+    await press('Сохранить редакцию');
+    expect((await screen.findByRole('status')).textContent).toBe('Стартовый лист сохранён. Редакция 2.');
+});
+
+test('only a saved revision goes into the file for the web site', async () => {
+    const filename = 'trevalon-draw-1.json';
+    const program = startProgram({
+        export_desktop_draw: () => ({ filename, directory: '/reports' }),
+        open_desktop_report_folder: () => refuse('storage_unavailable'),
+    });
+    program.commands.save_desktop_draw!({ programId: 'jumping', proposal: { expectedRevision: 0 } }, {});
+    await openDraw('jumping');
+    await type('Сохранённая редакция', '2');
+    await press('Сохранить файл передачи');
+    expect(screen.getByRole('alert').textContent).toBe('Выберите сохранённую редакцию стартового листа.');
+    expect(document.activeElement).toBe(screen.getByLabelText('Сохранённая редакция'));
+    await type('Сохранённая редакция', '1');
+    await press('Сохранить файл передачи');
+    expect((await screen.findByRole('status')).textContent).toBe(`Файл сохранён: ${filename}.`);
+    expect(program.named('export_desktop_draw').map((call) => call.args)).toEqual([
+        { programId: 'jumping', revision: 1 },
+    ]);
+    await press('Открыть папку выгрузок');
+    await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('Не удалось открыть папку выгрузок.'));
+});
+
+const list: DrawList = {
+    source: 'generated',
+    items: [
+        { performanceId: 'unknown', position: 3, startNumber: null, startsAt: null },
+        { performanceId: 'p1', position: 2, startNumber: '7', startsAt: '2026-05-30T21:00:00Z' },
+        { performanceId: 'p2', position: 1, startNumber: null, startsAt: '2026-05-30T06:30:00Z' },
+    ],
+    importedRevision: null,
+    seed: 'a1',
+    uniform: false,
+    finishesAt: '2026-05-30T21:07:00Z',
+    coreVersion: '0.1.17',
+};
+
+test('a start list shows its times in the zone of the competition', () => {
+    const rows = ['p1', 'p2'].map((id) => ({ performanceId: id, entryIds: [id], startNumber: null }));
+    const program = roster.programs[1]!;
+    const document = { program, rows, list, revision: 4 };
+    const { rerender } = render(<StartListDocument {...document} roster={roster} />);
+    screen.getByText('30.05.2026 · Средний приз · МСК');
+    screen.getByText('Редакция 4 · Жеребьёвка · Ядро 0.1.17');
+    screen.getByText(/Равномерность выбора порядка не подтверждена/);
+    screen.getByText('Плановое окончание 31.05.2026 00:07:00');
+    expect(screen.getAllByRole('row').map(cells)).toEqual([
+        'Позиция | Номер | Время старта | Всадник | Лошадь | Зачёты',
+        '1 | — | 09:30:00 | Орлов Пётр | Буран | Общий зачёт',
+        '2 | 7 | 31.05.2026 00:00:00 | Семёнова Анна | Алмаз | Общий зачёт',
+        '3 | — | — | — | — | —',
+    ]);
+
+    const elsewhere = { ...roster, competition: { ...roster.competition, timezone: 'Луна/Море' } };
+    rerender(<StartListDocument {...document} roster={elsewhere} />);
+    expect(cells(screen.getAllByRole('row')[1]!)).toContain('Время недоступно');
+
+    const jumping = { ...roster.programs[0]!, discipline: 'show_jumping' } as const;
+    const withoutTimes = { ...list, items: [list.items[0]!], finishesAt: null };
+    rerender(<StartListDocument {...document} program={jumping} list={withoutTimes} roster={roster} />);
+    expect(within(screen.getByRole('table')).queryByText('Время старта')).toBeNull();
+    screen.getByText('31.05.2026 · Маршрут 110 см · Конкурное поле');
+});
+
+test('a start list names where its order comes from', () => {
+    const document = { roster, program: roster.programs[1]!, rows: [], revision: 4 };
+    const { rerender, container } = render(<StartListDocument {...document} list={list} />);
+    for (const [mode, changes, origin] of [
+        ['readonly', { source: 'manual' }, 'Редакция 4 · Ручной порядок'],
+        ['saved', { source: 'imported' }, 'Импортированный порядок'],
+        ['saved', { source: 'imported', importedRevision: 2 }, 'Импортированная редакция 2'],
+        ['preview', {}, 'Предпросмотр порядка'],
+        ['confirmed', {}, 'Редакция 4 · Координатор'],
+    ] as const) {
+        rerender(<StartListDocument {...document} mode={mode} list={{ ...list, coreVersion: '', ...changes }} />);
+        screen.getByText(origin);
+        expect(screen.queryAllByRole('button', { name: 'Печать' })).toHaveLength(mode === 'saved' ? 1 : 0);
+        rerender(<StartListDocument {...document} mode={mode} list={null} />);
+        if (mode === 'saved') expect(screen.getAllByRole('row')).toHaveLength(1 + roster.entries.length);
+        else expect(container.textContent).toBe('');
+    }
+});
