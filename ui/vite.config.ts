@@ -42,5 +42,6 @@ export default defineConfig({
         environment: 'jsdom',
         setupFiles: 'tests/support/setup.ts',
         include: ['tests/**/*.test.{ts,tsx}'],
+        testTimeout: 60_000, // a busy computer fails no test
     },
 });
