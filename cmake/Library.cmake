@@ -46,7 +46,9 @@ function(trevalon_test name)
         # Tests run in the build folder and name files from there, so that every checkout compiles the same text.
         file(RELATIVE_PATH data_folder ${CMAKE_BINARY_DIR} ${PROJECT_SOURCE_DIR}/tests/${name})
         target_compile_definitions(test-${name} PRIVATE TEST_DATA="${data_folder}")
-        gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_BINARY_DIR} PROPERTIES TIMEOUT 300)
+        # The computer stands in a time zone of its own, which no result may depend on.
+        gtest_discover_tests(test-${name} DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_BINARY_DIR}
+            PROPERTIES TIMEOUT 300 ENVIRONMENT TZ=Pacific/Chatham)
     endif()
 endfunction()
 

@@ -42,6 +42,7 @@ export default defineConfig({
         environment: 'jsdom',
         setupFiles: 'tests/support/setup.ts',
         include: ['tests/**/*.test.{ts,tsx}'],
+        env: { TZ: 'Pacific/Chatham' }, // not where the competition is
         testTimeout: 60_000, // a busy computer fails no test
     },
 });

@@ -1,6 +1,6 @@
 #include "base/Time.h"
 
-#include <fmt/chrono.h>
+#include <fmt/format.h>
 
 namespace {
 
@@ -129,8 +129,13 @@ std::optional<TimePoint> parse_utc_time(std::string_view text)
 
 std::optional<std::string> format_utc_time(std::chrono::sys_seconds time)
 {
-    std::chrono::year_month_day date { std::chrono::floor<std::chrono::days>(time) };
+    auto day = std::chrono::floor<std::chrono::days>(time);
+    std::chrono::year_month_day date { day };
     if (date.year() < std::chrono::year(0) || date.year() > std::chrono::year(9999))
         return {};
-    return fmt::format("{:%FT%TZ}", time);
+    // The formatter that fmt has for times writes them in the computer's own zone.
+    std::chrono::hh_mm_ss clock_time { time - day };
+    return fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}Z",
+        static_cast<int>(date.year()), static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
+        clock_time.hours().count(), clock_time.minutes().count(), clock_time.seconds().count());
 }

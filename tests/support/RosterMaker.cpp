@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <set>
 
-#include <fmt/chrono.h>
+#include <fmt/format.h>
 
 #include "base/Base64Url.h"
 #include "base/Time.h"
@@ -78,7 +78,7 @@ static DesktopRosterDraw make_draw(ProgramSketch const& program)
             continue;
         auto time = parse_utc_time(program.starts_at.value()).value() + draw.items.size() * std::chrono::minutes(*program.minutes_between_drawn_starts);
         auto position = static_cast<std::uint32_t>(draw.items.size() + 1);
-        draw.items.push_back({ performance, position, std::to_string(position), fmt::format("{:%FT%T}Z", std::chrono::floor<std::chrono::seconds>(time)) });
+        draw.items.push_back({ performance, position, std::to_string(position), format_utc_time(std::chrono::floor<std::chrono::seconds>(time)) });
     }
     return draw;
 }

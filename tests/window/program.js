@@ -21,6 +21,7 @@ export async function startProgram() {
         env: {
             ...process.env,
             HOME: home,
+            TZ: 'Pacific/Chatham', // not where the competition is
             XDG_DATA_HOME: '',
             QT_QPA_PLATFORM: 'offscreen',
             QTWEBENGINE_REMOTE_DEBUGGING: String(await freePort()),
