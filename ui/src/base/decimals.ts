@@ -16,3 +16,6 @@ export function parseCount(typed: string): number | null {
     const digits = typed.trim();
     return /^\d+$/.test(digits) && Number(digits) <= 0xffffffff ? Number(digits) : null;
 }
+
+// For comparing and dividing. The text has three places, as the program's have.
+export const toThousandths = (decimal: string) => Number(decimal.replace('.', ''));

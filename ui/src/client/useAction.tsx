@@ -40,9 +40,15 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
     const ownId = useId();
     const problemId = givenId ?? ownId;
 
+    // What is disabled while an action runs loses the focus and cannot take it. Afterwards the field to mend takes it, or
+    // else the element that had it.
+    const focused = useRef<Element | null>(null);
     useEffect(() => {
-        // Inputs are disabled while an action runs, and a disabled one cannot take the focus.
-        if (problem?.field && !busy) document.getElementById(problem.field)?.focus();
+        if (busy) return;
+        const lost = document.activeElement === document.body ? focused.current : null;
+        focused.current = null;
+        const wanted = problem?.field ? document.getElementById(problem.field) : lost;
+        if (wanted instanceof HTMLElement) wanted.focus();
     }, [problem, busy]);
 
     async function run({ status, failure }: ActionTexts, steps: () => Promise<unknown>) {
@@ -50,6 +56,7 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
         running.current = true;
         setBusy(true);
         const statusTimer = setTimeout(setStatus, 200, status);
+        focused.current = document.activeElement;
         setProblem(null);
         onBusyChange?.(true);
         try {

@@ -3,6 +3,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { Roster, RosterProgram } from '../client/roster';
 import { DrawPage } from '../draw/DrawPage';
+import { ResultsEditor } from '../results/ResultsEditor';
 import { CompetitionOverview } from './CompetitionOverview';
 import { icons } from './icons';
 import { RosterSection } from './RosterSection';
@@ -39,6 +40,7 @@ export const sections: Section[] = [
     { id: 'overview', title: 'Обзор', icon: icons.house, Page: CompetitionOverview },
     { id: 'roster', title: 'Состав', icon: icons.people, Page: RosterSection },
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
+    { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
 ];
 
 export const sectionElementId = (section: SectionId) => `desktop-event-${section}`;

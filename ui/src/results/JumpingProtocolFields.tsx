@@ -1,0 +1,84 @@
+import { useState } from 'react';
+import { formatDecimal } from '../base/decimals';
+import type { JumpingInput, ResultsView } from '../client/results';
+import { Choice } from './Choice';
+import { countPhases, jumpingDecisions, phaseCounts } from './protocolInput';
+
+interface Props {
+    state: ResultsView;
+    input?: JumpingInput; // the stored one
+    disabled: boolean;
+}
+
+// What was measured and counted in each phase of the route, and the decision of the ground jury.
+export function JumpingProtocolFields({ state: { profile, jumpingSetup }, input, disabled }: Props) {
+    const [decision, setDecision] = useState<string>(input?.decision?.disposition ?? '');
+    return (
+        <>
+            {countPhases(profile.phaseCount).map((phase) => {
+                const stored = input?.phases[phase];
+                return (
+                    <fieldset key={phase} className="results-fields" disabled={disabled}>
+                        <legend>{profile.phaseCount === 1 ? 'Прохождение маршрута' : `Фаза ${phase + 1}`}</legend>
+                        <p className="muted">
+                            Норма {formatDecimal(jumpingSetup?.timeAllowed[phase])} с · Предельное время{' '}
+                            {formatDecimal(jumpingSetup?.timeLimits[phase])} с · Точность{' '}
+                            {formatDecimal(jumpingSetup?.elapsedStep)} с
+                        </p>
+                        <label>
+                            Установленное время, с
+                            <input
+                                name={`elapsed:${phase}`}
+                                inputMode="decimal"
+                                autoComplete="off"
+                                maxLength={13}
+                                defaultValue={stored?.elapsed?.replace('.', ',')}
+                            />
+                        </label>
+                        {Object.entries(phaseCounts).map(([key, label]) => (
+                            <label key={key}>
+                                {label}
+                                <input
+                                    name={`${key}:${phase}`}
+                                    inputMode="numeric"
+                                    autoComplete="off"
+                                    maxLength={10}
+                                    defaultValue={stored?.[key as keyof typeof phaseCounts] ?? ''}
+                                />
+                            </label>
+                        ))}
+                        <Choice
+                            label="Падение"
+                            name={`fallen:${phase}`}
+                            empty="Не указано"
+                            options={{ false: 'Нет', true: 'Да' }}
+                            defaultValue={String(stored?.fallen ?? '')}
+                        />
+                    </fieldset>
+                );
+            })}
+            <fieldset className="results-fields" disabled={disabled}>
+                <legend>Решение Гранд-Жюри</legend>
+                <Choice
+                    label="Решение по выступлению"
+                    name="disposition"
+                    empty="Ещё не внесено"
+                    options={jumpingDecisions}
+                    value={decision}
+                    onChange={(event) => setDecision(event.target.value)}
+                />
+                {decision === 'eliminated' && (
+                    <label>
+                        Основание исключения
+                        <input
+                            name="decisionReason"
+                            autoComplete="off"
+                            maxLength={1000}
+                            defaultValue={input?.decision?.reason ?? ''}
+                        />
+                    </label>
+                )}
+            </fieldset>
+        </>
+    );
+}

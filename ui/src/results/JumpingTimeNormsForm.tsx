@@ -1,0 +1,121 @@
+import { useId, useState, type FormEvent } from 'react';
+import { formatDecimal, toThousandths } from '../base/decimals';
+import { readErrorCode, readErrorMessage } from '../client/errors';
+import type { JumpingTiming, ResultsView } from '../client/results';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { Choice } from './Choice';
+import { countPhases, readDecimal, WrongValue } from './protocolInput';
+
+interface Props {
+    state: ResultsView;
+    busy: boolean;
+    onBusyChange: (busy: boolean) => void;
+    configure: (timing: JumpingTiming, timeAllowed: string[]) => Promise<void>;
+    refresh: () => Promise<void>;
+}
+
+// The time norms of a show-jumping program. They open the entry of results, and the first result fixes them.
+export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, refresh }: Props) {
+    const { profile, jumpingSetup: setup, rows } = state;
+    const id = useId();
+    const action = useAction({ onBusyChange });
+    const loading = useAction();
+    const [outdated, setOutdated] = useState(false);
+    const fixed = rows.some((row) => row.current);
+    const disabled = busy || loading.busy;
+
+    function explain(rejection: unknown) {
+        const code = readErrorCode(rejection);
+        setOutdated(code === 'results_stale' || code === 'results_setup_locked');
+        return readErrorMessage(rejection, 'Не удалось сохранить нормы времени.');
+    }
+
+    function submit(event: FormEvent<HTMLFormElement>) {
+        event.preventDefault();
+        if (disabled || outdated || fixed) return;
+        try {
+            const { timing, timeAllowed } = readNorms(new FormData(event.currentTarget), profile.phaseCount);
+            void action.run({ status: 'Сохраняем нормы времени…', failure: explain }, () =>
+                configure(timing, timeAllowed),
+            );
+        } catch (wrong) {
+            const { field, message } = wrong as WrongValue;
+            action.setProblem({ text: message, field: id + field });
+        }
+    }
+
+    const load = () =>
+        loading.run({ status: 'Загружаем нормы времени…', failure: 'Не удалось обновить нормы времени.' }, async () => {
+            await refresh();
+            action.setProblem(null);
+            setOutdated(false);
+        });
+
+    return (
+        <form className="card results-form" noValidate aria-labelledby={`${id}title`} onSubmit={submit}>
+            <h3 id={`${id}title`}>Нормы времени конкура</h3>
+            {!setup && (
+                <p>Введите способ хронометража и нормы по измеренному маршруту, чтобы открыть ввод результатов.</p>
+            )}
+            {fixed && <p>Нормы закреплены первой сохранённой редакцией протокола.</p>}
+            <fieldset className="results-fields" disabled={disabled || outdated || fixed}>
+                <legend>Настройки маршрута</legend>
+                <Choice
+                    {...action.field(`${id}timing`)}
+                    label="Способ хронометража"
+                    name="timing"
+                    empty="Выберите способ"
+                    options={{ electronic: 'Электронный', hand: 'Ручной' }}
+                    required
+                    defaultValue={setup?.timing ?? ''}
+                />
+                {countPhases(profile.phaseCount).map((phase) => (
+                    <label key={phase}>
+                        {profile.phaseCount === 1 ? 'Норма времени маршрута, с' : `Норма времени фазы ${phase + 1}, с`}
+                        <input
+                            {...action.field(`${id}norm:${phase}`)}
+                            name={`norm:${phase}`}
+                            inputMode="decimal"
+                            autoComplete="off"
+                            maxLength={13}
+                            required
+                            defaultValue={setup?.timeAllowed[phase]?.replace('.', ',')}
+                        />
+                    </label>
+                ))}
+            </fieldset>
+            {setup && (
+                <p className="muted">Предельное время по фазам · {setup.timeLimits.map(formatDecimal).join(' / ')} с</p>
+            )}
+            <ActionProblem action={action} />
+            <ActionProblem action={loading} />
+            <ActionStatus action={action} />
+            {outdated ? (
+                <button type="button" disabled={disabled} onClick={load}>
+                    Загрузить актуальные нормы
+                </button>
+            ) : (
+                !fixed && (
+                    <button type="submit" disabled={disabled}>
+                        Сохранить нормы
+                    </button>
+                )
+            )}
+        </form>
+    );
+}
+
+function readNorms(values: FormData, phaseCount: number) {
+    const timing = values.get('timing');
+    if (timing !== 'electronic' && timing !== 'hand') throw new WrongValue('timing', 'Выберите способ хронометража.');
+    const timeAllowed = countPhases(phaseCount).map((phase) => {
+        const field = `norm:${phase}`;
+        const label = `Норма фазы ${phase + 1}`;
+        const norm = readDecimal(values, field, label);
+        if (!norm) throw new WrongValue(field, 'Введите измеренную норму времени каждой фазы.');
+        if (toThousandths(norm) === 0)
+            throw new WrongValue(field, `${label}. Норма времени должна быть положительной.`);
+        return norm;
+    });
+    return { timing, timeAllowed } as const;
+}

@@ -1,0 +1,248 @@
+import { useRef, useState, type FocusEvent, type FormEvent } from 'react';
+import { readErrorCode, readErrorMessage } from '../client/errors';
+import type {
+    JumpingSetup,
+    ResultInput,
+    ResultRow,
+    ResultSaveCommand,
+    ResultsView,
+    SavedResult,
+} from '../client/results';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { useLaterFocus } from '../client/useLaterFocus';
+import { CurrentRevision, type LatestState } from './CurrentRevision';
+import { DressageProtocolFields } from './DressageProtocolFields';
+import { JumpingProtocolFields } from './JumpingProtocolFields';
+import { findNextField, findWrongValue, listFields, readProtocolInput, readText, WrongValue } from './protocolInput';
+import { ResultHistory } from './ResultHistory';
+import { SavedResultSummary } from './SavedResultSummary';
+
+interface Props {
+    state: ResultsView;
+    row: ResultRow;
+    label: string;
+    busy: boolean;
+    onBusyChange: (busy: boolean) => void;
+    // Saves, and shows this form anew. After a draft the operator goes on in `nextField`.
+    submit: (command: ResultSaveCommand, nextField: string) => Promise<void>;
+    history: () => Promise<SavedResult[]>;
+    latest: () => Promise<LatestState>;
+    acceptSetup: (setup: JumpingSetup) => void;
+    refresh: () => Promise<void>; // shows this form anew, with the stored values
+}
+
+// Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
+// the program computes the result. What is typed lives in the fields until then.
+export function ProtocolEntryForm(props: Props) {
+    const { state, row, label, busy, onBusyChange, submit, history, latest, acceptSetup, refresh } = props;
+    const { profile, jumpingSetup } = state;
+    const form = useRef<HTMLFormElement>(null);
+    const focusLater = useLaterFocus();
+    const action = useAction({ onBusyChange });
+    const comparison = useAction();
+    const [base, setBase] = useState(row.current);
+    const [transferred, setTransferred] = useState(false);
+    // A protocol that was refused because its base is outdated, and then what the program holds instead.
+    const [refused, setRefused] = useState<ResultInput | null>(null);
+    const [found, setFound] = useState<LatestState | null>(null);
+
+    const findField = (name?: string) => form.current?.elements.namedItem(name ?? '') as HTMLInputElement | null;
+
+    function save(event: FormEvent<HTMLFormElement>) {
+        event.preventDefault();
+        if (busy || refused) return;
+        const { submitter } = event.nativeEvent as SubmitEvent;
+        const values = new FormData(event.currentTarget);
+        try {
+            send(values, readCommand(values, submitter?.getAttribute('value') === 'paper'));
+        } catch (wrong) {
+            const { field, message } = wrong as WrongValue;
+            findField(field)?.setAttribute('aria-invalid', 'true');
+            focusLater(() => findField(field));
+            action.setProblem({ text: message });
+        }
+    }
+
+    function readCommand(values: FormData, paperConfirmed: boolean): ResultSaveCommand {
+        const reason = readText(values, 'reason') || null;
+        const operatorName = readText(values, 'operatorName') || null;
+        if (base?.paperConfirmed && !reason)
+            throw new WrongValue('reason', 'Укажите причину исправления подтверждённой редакции.');
+        if (paperConfirmed && !(operatorName && transferred)) {
+            const text = 'Укажите имя оператора и подтвердите перенос бумажного решения.';
+            throw new WrongValue(operatorName ? 'transferred' : 'operatorName', text);
+        }
+        return {
+            expectedRevision: base?.revision ?? 0,
+            expectedSetupRevision: jumpingSetup?.revision ?? null,
+            input: readProtocolInput(values, state),
+            paperConfirmed,
+            operatorName,
+            reason,
+        };
+    }
+
+    function send(values: FormData, command: ResultSaveCommand) {
+        const nextField = findNextField(profile, (document.activeElement as HTMLInputElement).name);
+        const explain = (rejection: unknown) => {
+            const code = readErrorCode(rejection);
+            if (code === 'results_stale') {
+                setRefused(command.input);
+                focusLater(() => findField('compare'));
+            }
+            if (code === 'results_incomplete')
+                focusLater(() => findField(listFields(profile).find((name) => !readText(values, name))));
+            return readErrorMessage(rejection, 'Не удалось сохранить протокол.');
+        };
+        void action.run({ status: 'Сохраняем протокол…', failure: explain }, () => submit(command, nextField));
+    }
+
+    // A wrong value shows when its field is left, and until it is mended.
+    function checkLeft({ target }: FocusEvent<HTMLFormElement>) {
+        const wrong = findWrongValue(target.name, target.value, state);
+        if (!wrong) return;
+        target.setAttribute('aria-invalid', 'true');
+        action.setProblem({ text: wrong.message });
+    }
+    function checkMended({ target }: FormEvent<HTMLFormElement>) {
+        const field = target as HTMLInputElement;
+        if (!field.hasAttribute('aria-invalid') || findWrongValue(field.name, field.value, state)) return;
+        field.removeAttribute('aria-invalid');
+        action.setProblem(null);
+    }
+
+    const loadLatest = () =>
+        comparison.run(
+            {
+                status: 'Загружаем редакцию для сверки…',
+                failure: 'Не удалось загрузить текущую редакцию для сверки.',
+            },
+            async () => {
+                setFound(await latest());
+                focusLater(() => findField('continue'));
+            },
+        );
+
+    const replaceTyped = () =>
+        comparison.run(
+            { status: 'Загружаем актуальную редакцию…', failure: 'Не удалось загрузить актуальную редакцию.' },
+            refresh,
+        );
+
+    function keepTyped({ current, setup }: LatestState) {
+        setBase(current);
+        if (setup) acceptSetup(setup);
+        setRefused(null);
+        setFound(null);
+        setTransferred(false);
+        action.setProblem(null);
+        focusLater(() => findField('draft'));
+    }
+
+    const stored = row.current?.input;
+    const judge = profile.assignments.find(({ id }) => id === profile.decisionAssignmentId);
+    const decisionMaker = profile.discipline === 'dressage' ? 'судьи C' : 'Гранд-Жюри';
+    const titleId = `protocol-${row.performanceId}`;
+    return (
+        <section className="card results-form" aria-labelledby={titleId}>
+            <h3 id={titleId}>{label}</h3>
+            {base && <SavedResultSummary record={base} />}
+            {!row.current && (
+                <p className="muted">
+                    Пустые значения сохраняются как пропуски. Если в бумажном протоколе ноль, введите 0.
+                </p>
+            )}
+            <form
+                ref={form}
+                className="results-form"
+                noValidate
+                aria-label="Ввод протокола"
+                onSubmit={save}
+                onBlur={checkLeft}
+                onInput={checkMended}
+            >
+                {profile.discipline === 'dressage' ? (
+                    <DressageProtocolFields
+                        profile={profile}
+                        input={stored?.discipline === 'dressage' ? stored : undefined}
+                        disabled={busy}
+                    />
+                ) : (
+                    <JumpingProtocolFields
+                        state={state}
+                        input={stored?.discipline === 'show_jumping' ? stored : undefined}
+                        disabled={busy}
+                    />
+                )}
+                <fieldset className="results-fields" disabled={busy}>
+                    <legend>Перенос бумажного решения</legend>
+                    {judge && (
+                        <p className="muted">
+                            Ответственный · {judge.position} · {judge.judgeName}
+                        </p>
+                    )}
+                    <label>
+                        Имя оператора
+                        <input
+                            name="operatorName"
+                            autoComplete="off"
+                            maxLength={120}
+                            defaultValue={row.current?.operatorName ?? ''}
+                        />
+                    </label>
+                    {base && (
+                        <label>
+                            Причина исправления
+                            <input name="reason" autoComplete="off" maxLength={500} />
+                        </label>
+                    )}
+                    <label className="results-check">
+                        <input
+                            type="checkbox"
+                            name="transferred"
+                            checked={transferred}
+                            onChange={(event) => setTransferred(event.target.checked)}
+                        />
+                        Подтверждаю перенос бумажного решения {decisionMaker}
+                    </label>
+                    <p className="muted">
+                        Главный секретарь подтверждает перенос утверждённого решения на этом рабочем месте.
+                    </p>
+                </fieldset>
+                <ActionProblem action={action} />
+                <ActionProblem action={comparison} />
+                <ActionStatus action={action} />
+                {refused && !found && (
+                    <button type="button" name="compare" disabled={busy || comparison.busy} onClick={loadLatest}>
+                        Загрузить редакцию для сверки
+                    </button>
+                )}
+                {found && (
+                    <CurrentRevision
+                        state={state}
+                        latest={found}
+                        typed={refused}
+                        busy={comparison.busy}
+                        onContinue={() => keepTyped(found)}
+                        onReplace={replaceTyped}
+                    />
+                )}
+                <div className="draw-actions">
+                    <button
+                        type="submit"
+                        className="button-secondary"
+                        name="draft"
+                        value="draft"
+                        disabled={busy || refused !== null}
+                    >
+                        Сохранить черновик
+                    </button>
+                    <button type="submit" value="paper" disabled={busy || refused !== null || !transferred}>
+                        Сохранить подтверждённый протокол и рассчитать
+                    </button>
+                </div>
+            </form>
+            {base && <ResultHistory profile={profile} load={history} />}
+        </section>
+    );
+}

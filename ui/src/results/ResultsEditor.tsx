@@ -1,0 +1,161 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useResultsApi, type JumpingTiming, type ResultRow, type ResultSaveCommand } from '../client/results';
+import { useLaterFocus } from '../client/useLaterFocus';
+import { useLoad } from '../client/useLoad';
+import type { EditorProps } from '../competition/sections';
+import { ClassPlacesPanel } from './ClassPlacesPanel';
+import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
+import { PerformanceTable } from './PerformanceTable';
+import { ProtocolEntryForm } from './ProtocolEntryForm';
+import { listFields } from './protocolInput';
+import './results.css';
+
+interface Props extends EditorProps {
+    // While the competition is handed over to another operator: only the saved results.
+    readOnly?: boolean;
+    // Given for a managed working copy: rises when results arrive from the web service. They do not wipe what is typed.
+    cloudScoreRevision?: number;
+}
+
+// The results of one program: entered pair by pair, with the places that follow from them.
+export function ResultsEditor(props: Props) {
+    const { roster, program, saving, onSavingChange, readOnly = false, cloudScoreRevision } = props;
+    const api = useResultsApi();
+    const read = useCallback(() => api.getDesktopResults(program.id), [api, program.id, cloudScoreRevision]);
+    const results = useLoad(read, 'Не удалось открыть ввод результатов.');
+    const { value: state, failure } = results;
+    const [selected, setSelected] = useState<string>();
+    const [renewals, setRenewals] = useState(0); // of the entry form
+    const [status, setStatus] = useState<string | null>(null);
+    const section = useRef<HTMLElement>(null);
+    const focusLater = useLaterFocus();
+
+    const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
+    const entryLabel = (id: string | undefined) => {
+        const entry = entries.get(id ?? '');
+        return entry ? `${entry.athleteName} · ${entry.horseName}` : 'Пара';
+    };
+    const classNames = ({ entryIds }: ResultRow) =>
+        entryIds
+            .map((id) => program.classes.find(({ id: classId }) => classId === entries.get(id)?.classId)?.name)
+            .filter(Boolean)
+            .join(', ');
+
+    const focusPair = (row: ResultRow | undefined) =>
+        focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
+    const focusField = (name: string | undefined) =>
+        focusLater(() => section.current?.querySelector(`.results-form [name="${name}"]`));
+
+    function select(performanceId: string) {
+        setSelected(performanceId);
+        setStatus(null);
+        focusField(state && listFields(state.profile)[0]);
+    }
+
+    async function configure(timing: JumpingTiming, timeAllowed: string[]) {
+        setStatus(null);
+        const revision = state?.jumpingSetup?.revision ?? 0;
+        results.replace(await api.configureDesktopJumping(program.id, revision, timing, timeAllowed));
+        setStatus('Нормы времени сохранены.');
+        focusPair(state?.rows[0]);
+    }
+
+    async function submit(performanceId: string, command: ResultSaveCommand, nextField: string) {
+        setStatus(null);
+        const saved = await api.saveDesktopResult(program.id, performanceId, command);
+        results.replace(saved);
+        setRenewals(renewals + 1);
+        if (command.paperConfirmed) {
+            setStatus('Подтверждённый протокол сохранён, результат рассчитан.');
+            const at = saved.rows.findIndex((row) => row.performanceId === performanceId);
+            focusPair(saved.rows[at + 1] ?? saved.rows[at]);
+        } else {
+            setStatus('Черновик сохранён.');
+            focusField(nextField);
+        }
+    }
+
+    async function refresh() {
+        results.replace(await api.getDesktopResults(program.id));
+        setRenewals(renewals + 1);
+    }
+
+    // The chosen pair is what the operator works on: its form comes to the top of the window.
+    useEffect(() => {
+        if (selected) document.getElementById(`protocol-${selected}`)?.scrollIntoView();
+    }, [selected]);
+
+    const row = state?.rows.find(({ performanceId }) => performanceId === selected);
+    const isJumping = state?.profile.discipline === 'show_jumping';
+    const canEnter = !isJumping || state.jumpingSetup !== null;
+    const titleId = `results-${program.id}`;
+    return (
+        <section className="results-workspace" aria-labelledby={titleId} ref={section}>
+            <header>
+                <h2 id={titleId}>{readOnly ? 'Сохранённые результаты' : 'Ввод результатов'}</h2>
+                <p className="muted">
+                    {program.name}
+                    {state && state.profile.label !== program.name && ` · ${state.profile.label}`}
+                </p>
+                {status && (
+                    <p role="status" className="results-saved">
+                        {status}
+                    </p>
+                )}
+            </header>
+            {failure && (
+                <div className="card">
+                    <p className="error" role="alert">
+                        {failure.text}
+                    </p>
+                    <button type="button" onClick={results.reload}>
+                        Повторить загрузку
+                    </button>
+                </div>
+            )}
+            {!state && !failure && <p role="status">Открываем результаты…</p>}
+            {state && (
+                <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
+                    {isJumping && !readOnly && (
+                        <JumpingTimeNormsForm
+                            key={`${state.jumpingSetup?.revision} ${state.rows.some(({ current }) => current)}`}
+                            state={state}
+                            busy={saving}
+                            onBusyChange={onSavingChange}
+                            configure={configure}
+                            refresh={refresh}
+                        />
+                    )}
+                    <PerformanceTable
+                        state={state}
+                        entryLabel={entryLabel}
+                        classNames={classNames}
+                        selected={selected}
+                        disabled={saving || !canEnter}
+                        onSelect={readOnly ? undefined : select}
+                    />
+                    {row && canEnter && !readOnly && (
+                        <ProtocolEntryForm
+                            key={`${selected} ${renewals} ${cloudScoreRevision === undefined && row.current?.revision}`}
+                            state={state}
+                            row={row}
+                            label={entryLabel(row.entryIds[0])}
+                            busy={saving}
+                            onBusyChange={onSavingChange}
+                            submit={(command, nextField) => submit(row.performanceId, command, nextField)}
+                            history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
+                            latest={async () => {
+                                const { rows, jumpingSetup } = await api.getDesktopResults(program.id);
+                                const latest = rows.find(({ performanceId }) => performanceId === row.performanceId);
+                                return { current: latest?.current ?? null, setup: jumpingSetup };
+                            }}
+                            acceptSetup={(jumpingSetup) => results.replace({ ...state, jumpingSetup })}
+                            refresh={refresh}
+                        />
+                    )}
+                    <ClassPlacesPanel state={state} program={program} entryLabel={entryLabel} />
+                </div>
+            )}
+        </section>
+    );
+}
