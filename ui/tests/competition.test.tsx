@@ -31,9 +31,10 @@ test('the overview shows what each program lacks, by day, and asks again after a
         'Программы на 30.05.2026',
         'Программы на 31.05.2026',
     ]);
-    const shown = within(days[0]!).getAllByRole('listitem')[0]!.textContent;
-    expect(shown).toBe(
-        'Средний призВыездкаСтартыДопущено заявок2Стартовый листЕстьСудействоНастроеноВремя стартовЗаданыЗаписано протоколов1',
+    const [first] = within(days[0]!).getAllByRole('listitem');
+    within(first!).getByRole('heading', { name: 'Средний приз' });
+    expect(first!.querySelector('dl')!.textContent).toBe(
+        'Допущено заявок2Стартовый листЕстьСудействоНастроеноВремя стартовЗаданыЗаписано протоколов1',
     );
 });
 

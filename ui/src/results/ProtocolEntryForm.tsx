@@ -40,7 +40,8 @@ export function ProtocolEntryForm(props: Props) {
     const focusLater = useLaterFocus();
     const action = useAction({ onBusyChange });
     const comparison = useAction();
-    const [base, setBase] = useState(row.current);
+    const [{ current: stored }] = useState(row); // what the fields began with
+    const [base, setBase] = useState(stored);
     const [transferred, setTransferred] = useState(false);
     // A protocol that was refused because its base is outdated, and then what the program holds instead.
     const [refused, setRefused] = useState<ResultInput | null>(null);
@@ -97,10 +98,11 @@ export function ProtocolEntryForm(props: Props) {
         void action.run({ status: 'Сохраняем протокол…', failure: explain }, () => submit(command, nextField));
     }
 
-    // A wrong value shows when its field is left, and until it is mended.
-    function checkLeft({ target }: FocusEvent<HTMLFormElement>) {
+    // A wrong value shows when its field is left, and until it is mended. The field that the operator was sent to mend
+    // keeps its message.
+    function checkLeft({ target, relatedTarget }: FocusEvent<HTMLFormElement>) {
         const wrong = findWrongValue(target.name, target.value, state);
-        if (!wrong) return;
+        if (!wrong || relatedTarget?.hasAttribute('aria-invalid')) return;
         target.setAttribute('aria-invalid', 'true');
         action.setProblem({ text: wrong.message });
     }
@@ -139,7 +141,7 @@ export function ProtocolEntryForm(props: Props) {
         focusLater(() => findField('draft'));
     }
 
-    const stored = row.current?.input;
+    const input = stored?.input;
     const judge = profile.assignments.find(({ id }) => id === profile.decisionAssignmentId);
     const decisionMaker = profile.discipline === 'dressage' ? 'судьи C' : 'Гранд-Жюри';
     const titleId = `protocol-${row.performanceId}`;
@@ -147,7 +149,7 @@ export function ProtocolEntryForm(props: Props) {
         <section className="card results-form" aria-labelledby={titleId}>
             <h3 id={titleId}>{label}</h3>
             {base && <SavedResultSummary record={base} />}
-            {!row.current && (
+            {!base && (
                 <p className="muted">
                     Пустые значения сохраняются как пропуски. Если в бумажном протоколе ноль, введите 0.
                 </p>
@@ -164,13 +166,13 @@ export function ProtocolEntryForm(props: Props) {
                 {profile.discipline === 'dressage' ? (
                     <DressageProtocolFields
                         profile={profile}
-                        input={stored?.discipline === 'dressage' ? stored : undefined}
+                        input={input?.discipline === 'dressage' ? input : undefined}
                         disabled={busy}
                     />
                 ) : (
                     <JumpingProtocolFields
                         state={state}
-                        input={stored?.discipline === 'show_jumping' ? stored : undefined}
+                        input={input?.discipline === 'show_jumping' ? input : undefined}
                         disabled={busy}
                     />
                 )}
@@ -187,7 +189,7 @@ export function ProtocolEntryForm(props: Props) {
                             name="operatorName"
                             autoComplete="off"
                             maxLength={120}
-                            defaultValue={row.current?.operatorName ?? ''}
+                            defaultValue={stored?.operatorName ?? ''}
                         />
                     </label>
                     {base && (

@@ -94,6 +94,7 @@ export function readProtocolInput(values: FormData, { profile, jumpingSetup }: R
 // What is wrong with one field, whatever the others hold.
 export function findWrongValue(field: string, typed: string, view: ResultsView): WrongValue | null {
     const values = new FormData();
+    values.set('disposition', 'score'); // without a decision its other fields are not read
     values.set(field, typed);
     try {
         readProtocolInput(values, view);

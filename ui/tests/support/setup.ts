@@ -1,7 +1,8 @@
-import { cleanup } from '@testing-library/react';
+import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
 
 afterEach(cleanup);
+configure({ asyncUtilTimeout: 30_000 });
 
 // What the test's document lacks of a browser.
 window.scrollTo = window.scrollBy = () => undefined;

@@ -1,0 +1,330 @@
+import { render, screen, waitFor, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { beforeEach, expect, test } from 'vitest';
+import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/results';
+import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
+import { ResultsEditor } from '../src/results/ResultsEditor';
+import { refuse, roster, startProgram } from './support/program';
+
+const judges = ['H', 'C', 'B'].map((position) => ({
+    id: position,
+    position,
+    judgePersonId: position,
+    judgeName: `Судья ${position}`,
+}));
+const element = (id: string) => ({
+    id,
+    sourceNumber: id,
+    label: 'Шаг',
+    maxMark: '10.000',
+    markStep: '0.500',
+    coefficient: '1.000',
+});
+const row = (performanceId: string, position: number): ResultRow => ({
+    performanceId,
+    entryIds: [performanceId],
+    position,
+    startNumber: null,
+    current: null,
+});
+const dressage: ResultsView = {
+    profile: {
+        discipline: 'dressage',
+        label: 'Средний приз',
+        elements: [element('1'), element('2')],
+        phaseCount: 0,
+        assignments: judges,
+        decisionAssignmentId: 'C',
+    },
+    jumpingSetup: null,
+    rows: [row('p2', 1), row('p1', 2)],
+    places: [],
+};
+const jumping: ResultsView = {
+    profile: {
+        discipline: 'show_jumping',
+        label: 'Две фазы',
+        elements: [],
+        phaseCount: 2,
+        assignments: [{ ...judges[0]!, id: 'jury', position: 'JURY' }],
+        decisionAssignmentId: 'jury',
+    },
+    jumpingSetup: {
+        revision: 1,
+        timing: 'electronic',
+        timeAllowed: ['45.000', '30.500'],
+        timeLimits: ['90.000', '61.000'],
+        elapsedStep: '0.010',
+    },
+    rows: [row('p3', 1)],
+    places: [],
+};
+
+// A program that keeps what is saved, and refuses what follows an old revision.
+function startResults(view: ResultsView) {
+    const stored = structuredClone(view);
+    const answer = () => structuredClone(stored);
+    const saved: ResultSaveCommand[] = [];
+    const save = (performanceId: string, { expectedRevision, ...command }: ResultSaveCommand) => {
+        const row = stored.rows.find((row) => row.performanceId === performanceId)!;
+        if (expectedRevision !== (row.current?.revision ?? 0)) refuse('results_stale', 'Открытая редакция устарела.');
+        row.current = { ...command, revision: expectedRevision + 1, summary: null };
+    };
+    const program = startProgram({
+        get_desktop_results: answer,
+        save_desktop_result: ({ performanceId, command }) => {
+            saved.push(command);
+            save(performanceId, command);
+            return answer();
+        },
+    });
+    return { ...program, stored, saved, save };
+}
+
+function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; readOnly?: boolean }) {
+    return (
+        <WorkspaceInvokerProvider epoch="now">
+            <ResultsEditor
+                roster={roster}
+                program={roster.programs.find((program) => program.id === id)!}
+                visible
+                saving={false}
+                onSavingChange={() => {}}
+                {...more}
+            />
+        </WorkspaceInvokerProvider>
+    );
+}
+
+let user = userEvent.setup();
+beforeEach(() => {
+    user = userEvent.setup();
+});
+const press = async (name: string) => user.click(await screen.findByRole('button', { name }));
+const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
+const focused = () => document.activeElement?.getAttribute('name') ?? document.activeElement?.textContent;
+const marksOf = (command: ResultSaveCommand | undefined) =>
+    command?.input.discipline === 'dressage' && command.input.sheets.map(({ marks }) => marks.map(({ mark }) => mark));
+
+test('typed protocols are read with their gaps, or refused with what is wrong in them', () => {
+    const read = (view: ResultsView, typed: Record<string, string>) => {
+        const values = new FormData();
+        for (const [name, text] of Object.entries(typed)) values.set(name, text);
+        try {
+            const { sheets, officialRecord, phases, decision } = readProtocolInput(values, view) as any;
+            return JSON.stringify(sheets ? officialRecord : [phases[0], decision]);
+        } catch (wrong) {
+            return (wrong as Error).message;
+        }
+    };
+    const noErrors = { schemeErrors: '0', technicalErrors: '0' };
+    const zeroIfNone = 'Укажите число ошибок схемы и технических ошибок. Если ошибок не было, введите ноль.';
+    for (const [typed, answer] of [
+        [{}, 'null'],
+        [{ ...noErrors }, 'null'],
+        [{ 'mark:C:2': '7,5,0' }, 'Оценка судьи C, упражнение 2. Введите число до трёх знаков после запятой.'],
+        [{ 'mark:C:2': '75' }, 'Оценка судьи C, упражнение 2. Оценка выходит за шкалу строки.'],
+        [{ 'mark:C:2': '7,3' }, 'Оценка судьи C, упражнение 2. Оценка не соответствует допустимому шагу.'],
+        [{ disposition: 'score' }, zeroIfNone],
+        [{ disposition: 'score', schemeErrors: '1' }, zeroIfNone],
+        [{ disposition: 'score', schemeErrors: '-' }, 'Ошибки схемы. Введите целое неотрицательное число.'],
+        [{ disposition: 'draw', ...noErrors }, 'Выберите решение по выступлению.'],
+        [{ disposition: 'eliminated', ...noErrors }, 'Выберите основание решения.'],
+        [
+            { disposition: 'withdrawn', decisionReason: 'other', schemeErrors: '03', technicalErrors: '0' },
+            '{"disposition":"withdrawn","reason":"other","schemeErrors":3,"technicalErrors":0}',
+        ],
+    ] as [Record<string, string>, string][])
+        expect(read(dressage, typed), JSON.stringify(typed)).toBe(answer);
+
+    const gaps = '{"elapsed":null,"knockdowns":null,"waterFaults":null,"disobediences":null,"fallen":null}';
+    for (const [typed, answer] of [
+        [{}, `[${gaps},null]`],
+        [
+            { 'elapsed:0': '72,34', 'knockdowns:0': '0', 'fallen:0': 'false', disposition: 'retired' },
+            '[{"elapsed":"72.340","knockdowns":0,"waterFaults":null,"disobediences":null,"fallen":false},{"disposition":"retired","reason":null}]',
+        ],
+        [{ 'elapsed:1': '1 0' }, 'Время в фазе 2. Введите число до трёх знаков после запятой.'],
+        [{ 'elapsed:1': '31,005' }, 'Время в фазе 2. Точность времени не соответствует способу хронометража.'],
+        [{ 'waterFaults:0': '4294967296' }, 'Ошибки на воде в фазе 1. Введите целое неотрицательное число.'],
+        [{ disposition: 'eliminated' }, 'Для исключения нужна причина длиной от 1 до 1000 знаков.'],
+    ] as [Record<string, string>, string][])
+        expect(read(jumping, typed), JSON.stringify(typed)).toBe(answer);
+
+    expect(findWrongValue('technicalErrors', 'две', dressage)?.message).toMatch(/^Технические ошибки\./);
+    expect(findWrongValue('mark:C:1', '7,5', dressage)).toBeNull();
+});
+
+test('the keys lead through the sheets judge by judge, and a draft keeps the place and the gaps', async () => {
+    const { saved } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    expect(focused()).toBe('mark:H:1');
+
+    await user.keyboard('7,5{Tab}8{Tab}6.5{Enter}');
+    await screen.findByText('Черновик сохранён.');
+    expect(saved).toHaveLength(1);
+    expect(saved[0]).toMatchObject({ expectedRevision: 0, paperConfirmed: false, operatorName: null, reason: null });
+    expect(marksOf(saved[0])).toEqual([
+        ['7.500', '8.000'],
+        ['6.500', null],
+        [null, null],
+    ]);
+    await waitFor(() => expect(focused()).toBe('mark:C:2'));
+    expect(field('Оценка C, 1 · Шаг').value).toBe('6,500');
+
+    await user.keyboard('75{Tab}');
+    expect(screen.getByRole('alert').textContent).toMatch(/^Оценка судьи C, упражнение 2\./);
+    expect(focused()).toBe('mark:B:1');
+    await user.keyboard('{Enter}');
+    expect(saved).toHaveLength(1);
+    expect(focused()).toBe('mark:C:2');
+    await user.keyboard('7,5');
+    expect(screen.queryByRole('alert')).toBeNull();
+    await user.keyboard('{Tab}8{Tab}9{Tab}');
+    expect(focused()).toBe('disposition');
+});
+
+test('only a confirmed transfer from paper is saved as such, and its correction needs a reason', async () => {
+    const { saved } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    const confirm = 'Сохранить подтверждённый протокол и рассчитать';
+    const tick = () => user.click(field('Подтверждаю перенос бумажного решения судьи C'));
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: confirm }).disabled).toBe(true);
+    await tick();
+    await press(confirm);
+    expect(screen.getByRole('alert').textContent).toBe(
+        'Укажите имя оператора и подтвердите перенос бумажного решения.',
+    );
+    expect(focused()).toBe('operatorName');
+    await user.keyboard(' Анна ');
+    await press(confirm);
+    await waitFor(() => expect(focused()).toBe('Семёнова Анна · Алмаз')); // the next pair
+    expect(saved[0]).toMatchObject({ paperConfirmed: true, operatorName: 'Анна' });
+
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('много{Enter}');
+    expect(screen.getByRole('alert').textContent).toBe('Укажите причину исправления подтверждённой редакции.');
+    expect(focused()).toBe('reason');
+    await user.keyboard('Описка');
+    await user.clear(field('Оценка H, 1 · Шаг'));
+    await user.type(field('Оценка H, 1 · Шаг'), '7{Enter}');
+    await screen.findByText('Причина исправления · Описка');
+    expect(saved[1]).toMatchObject({ expectedRevision: 1, paperConfirmed: false, reason: 'Описка' });
+});
+
+test('a save after that of another operator loses neither', async () => {
+    const { saved, save } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    const other = readProtocolInput(new FormData(), dressage) as Extract<
+        ResultSaveCommand['input'],
+        { discipline: 'dressage' }
+    >;
+    other.sheets[0]!.marks[0]!.mark = '6.000';
+    const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: 'Вера', reason: null };
+    save('p2', { ...command, expectedRevision: 0, input: other });
+
+    await user.keyboard('7{Enter}');
+    expect((await screen.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
+    await waitFor(() => expect(focused()).toBe('compare'));
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Сохранить черновик' }).disabled).toBe(true);
+    await user.keyboard('{Enter}');
+    const latest = await screen.findByRole('region', { name: 'Актуальная редакция' });
+    within(latest).getByText('Оператор Вера');
+    expect([...latest.querySelectorAll('mark')].map((mark) => mark.textContent)).toEqual(['6,000']);
+    await user.keyboard('{Enter}');
+    expect(screen.queryByRole('region', { name: 'Актуальная редакция' })).toBeNull();
+    expect(field('Оценка H, 1 · Шаг').value).toBe('7');
+    await press('Сохранить черновик');
+    await screen.findByText('Черновик сохранён.');
+    expect(saved.map(({ expectedRevision }) => expectedRevision)).toEqual([0, 1]);
+
+    save('p2', { ...command, expectedRevision: 2, input: other });
+    await user.type(field('Оценка H, 1 · Шаг'), '{Control>}a{/Control}9{Enter}');
+    await press('Загрузить редакцию для сверки');
+    await press('Заменить мой ввод актуальной редакцией');
+    await waitFor(() => expect(field('Оценка H, 1 · Шаг').value).toBe('6,000'));
+});
+
+test('results that arrive from elsewhere leave alone what is typed', async () => {
+    const { save } = startResults(dressage);
+    const { rerender } = render(<Editor id="dressage" cloudScoreRevision={1} />);
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('7');
+    const input = readProtocolInput(new FormData(), dressage);
+    if (input.discipline === 'dressage') input.sheets[0]!.marks.forEach((mark) => (mark.mark = '6.000'));
+    const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: null, reason: null };
+    save('p2', { ...command, expectedRevision: 0, input });
+    rerender(<Editor id="dressage" cloudScoreRevision={2} />);
+    await screen.findByRole('cell', { name: 'Черновик' });
+    expect(['1', '2'].map((number) => field(`Оценка H, ${number} · Шаг`).value)).toEqual(['7', '']);
+});
+
+test('the norms of time open the entry of jumping results, until the first of them is saved', async () => {
+    const { commands, stored, named } = startResults({ ...jumping, jumpingSetup: null });
+    commands.configure_desktop_jumping = ({ timing, timeAllowed }) => {
+        stored.jumpingSetup = { ...jumping.jumpingSetup!, timing, timeAllowed };
+        return structuredClone(stored);
+    };
+    render(<Editor id="jumping" />);
+    const pair = await screen.findByRole<HTMLButtonElement>('button', { name: 'Лебедева Ольга · Вихрь' });
+    expect(pair.disabled).toBe(true);
+    await user.selectOptions(field('Способ хронометража'), 'Электронный');
+    await user.type(field('Норма времени фазы 1, с'), '45{Enter}');
+    expect(screen.getByRole('alert').textContent).toBe('Введите измеренную норму времени каждой фазы.');
+    expect(document.activeElement).toBe(field('Норма времени фазы 2, с'));
+    await user.keyboard('30,5{Enter}');
+    await waitFor(() => expect(document.activeElement).toBe(pair));
+    expect(named('configure_desktop_jumping')[0]!.args).toMatchObject({
+        expectedRevision: 0,
+        timing: 'electronic',
+        timeAllowed: ['45.000', '30.500'],
+    });
+
+    await user.keyboard('{Enter}');
+    await waitFor(() => expect(focused()).toBe('elapsed:0'));
+    await user.keyboard('44,1{Enter}');
+    await screen.findByText('Нормы закреплены первой сохранённой редакцией протокола.');
+    expect(screen.queryByRole('button', { name: 'Сохранить нормы' })).toBeNull();
+});
+
+test('places are shown as the program gives them, and a competition that is handed over is only read', async () => {
+    const current: SavedResult = {
+        revision: 2,
+        input: readProtocolInput(new FormData(), dressage),
+        paperConfirmed: true,
+        operatorName: 'Анна',
+        reason: 'Описка',
+        summary: {
+            status: 'finished',
+            finalPercentage: '75.417',
+            medianPercentage: '76.500',
+            meanScore: '7.642',
+            maxMeanScore: '10.000',
+            totalFaults: null,
+            rankingTime: null,
+        },
+    };
+    const places = [
+        { classId: 'open', entryId: 'p2', place: 3, shared: true },
+        { classId: 'open', entryId: 'gone', place: null, shared: false },
+    ];
+    startResults({ ...dressage, places, rows: [{ ...row('p2', 1), current }] });
+    render(<Editor id="dressage" readOnly />);
+    await screen.findByRole('heading', { name: 'Сохранённые результаты' });
+    const rowsOf = async (name: string) =>
+        within(await screen.findByRole('table', { name }))
+            .getAllByRole('row')
+            .map((row) => [...row.children].map((cell) => cell.textContent).join(' | '));
+    expect(await rowsOf('Места · Общий зачёт')).toEqual([
+        'Место | Пара',
+        '3 (разделено) | Орлов Пётр · Буран',
+        '— | Пара',
+    ]);
+    expect(screen.queryAllByRole('button')).toEqual([]);
+    screen.getByText('Серединный результат 76,500 %');
+    screen.getByText('Перенос бумажного решения отметил Анна');
+});
