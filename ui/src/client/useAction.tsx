@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import { readErrorMessage } from './errors';
+import { takeFocus } from './useLaterFocus';
 
 // What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.
 export interface Problem {
@@ -48,7 +49,7 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
         const lost = document.activeElement === document.body ? focused.current : null;
         focused.current = null;
         const wanted = problem?.field ? document.getElementById(problem.field) : lost;
-        if (wanted instanceof HTMLElement) wanted.focus();
+        if (wanted instanceof HTMLElement) takeFocus(wanted);
     }, [problem, busy]);
 
     async function run({ status, failure }: ActionTexts, steps: () => Promise<unknown>) {

@@ -1,5 +1,11 @@
 import { useEffect, useRef } from 'react';
 
+// Gives the focus as the Tab key does: what is typed next replaces the field's text.
+export function takeFocus(element: HTMLElement) {
+    element.focus();
+    if (element instanceof HTMLInputElement) element.select();
+}
+
 type Find = () => Element | null | undefined;
 
 // Gives the focus to an element that is not there yet, or is disabled while an action runs. The component looks for it
@@ -10,8 +16,7 @@ export function useLaterFocus(): (find: Find) => void {
         const element = wanted.current?.();
         if (!(element instanceof HTMLElement) || element.matches(':disabled')) return;
         wanted.current = undefined;
-        element.focus();
-        if (element instanceof HTMLInputElement) element.select(); // as the Tab key does
+        takeFocus(element);
     });
     return (find) => {
         wanted.current = find;

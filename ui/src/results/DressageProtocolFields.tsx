@@ -1,6 +1,7 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { DressageInput, ResultProfile } from '../client/results';
+import { takeFocus } from '../client/useLaterFocus';
 import { Choice } from './Choice';
 import { dressageDecisions, dressageReasons, markField } from './protocolInput';
 
@@ -84,8 +85,7 @@ function MarksTable({ profile, input, disabled }: Props) {
         const next = step && sheets[sheets.indexOf(event.target as HTMLInputElement) + step];
         if (!next) return; // Tab leaves the table at its ends
         event.preventDefault();
-        next.focus();
-        next.select();
+        takeFocus(next);
     }
 
     return (
