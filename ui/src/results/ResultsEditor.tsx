@@ -11,8 +11,6 @@ import { listFields } from './protocolInput';
 import './results.css';
 
 interface Props extends EditorProps {
-    // While the competition is handed over to another operator: only the saved results.
-    readOnly?: boolean;
     // Given for a managed working copy: rises when results arrive from the web service. They do not wipe what is typed.
     cloudScoreRevision?: number;
 }
