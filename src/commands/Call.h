@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/Bytes.h"
+#include "base/Result.h"
 
 // What a command answers: the JSON of its result, or of its error.
 struct Answer {
@@ -22,6 +23,8 @@ struct Call {
     // The content of a file, in place of the arguments.
     std::optional<Bytes> body;
     std::vector<std::pair<std::string, std::string>> headers;
+    // Prints the report that the page shows and returns its PDF. Waits for the window; absent when there is none.
+    std::function<Result<Bytes>()> print_report;
     // Called exactly once, on any thread.
     std::function<void(Answer)> answer;
 };

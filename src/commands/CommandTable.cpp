@@ -10,6 +10,7 @@ CommandTable const& all_commands()
         roster_commands(),
         draw_commands(),
         result_commands(),
+        report_commands(),
     };
     return commands;
 }

@@ -29,3 +29,4 @@ std::span<Command const> slot_commands();
 std::span<Command const> roster_commands();
 std::span<Command const> draw_commands();
 std::span<Command const> result_commands();
+std::span<Command const> report_commands();

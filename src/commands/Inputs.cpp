@@ -50,6 +50,13 @@ Result<TransferCodeHeader> TransferCodeHeader::take_from(Call const& call)
     return TransferCodeHeader { std::move(code) };
 }
 
+Result<ShownReport> ShownReport::take_from(Call const& call)
+{
+    if (!call.print_report)
+        return fail(ErrorCode::report_writing_failed);
+    return ShownReport { call.print_report };
+}
+
 Result<std::string> read_text_header(Call const& call, std::string_view name, ErrorCode refusal)
 {
     auto values = header_values(call, name);

@@ -5,7 +5,7 @@
 #include "base/Result.h"
 #include "commands/Call.h"
 
-// The parameters of commands that come from a header of the call, or are the file that the page sends.
+// The parameters of commands that come from a header of the call, from the window, or are the file that the page sends.
 
 template<std::size_t size>
 struct HeaderName {
@@ -34,6 +34,13 @@ struct TransferCodeHeader {
     std::string text;
 
     static Result<TransferCodeHeader> take_from(Call const&);
+};
+
+// The report that the calling page shows. report_writing_failed when no window shows it.
+struct ShownReport {
+    std::function<Result<Bytes>()> print;
+
+    static Result<ShownReport> take_from(Call const&);
 };
 
 // The first value of the header, if it has 1 to 128 visible ASCII characters, blanks and tabs included.

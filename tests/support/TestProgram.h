@@ -48,10 +48,16 @@ public:
     explicit TestProgram(CommandTable const& = all_commands());
 
     TemporaryFolder const data_folder;
+    // In place of the window that prints what the page shows.
+    std::function<Result<Bytes>()> print_report;
     Dispatcher dispatcher;
 
 private:
-    void dispatch(Call call) override { dispatcher.dispatch(std::move(call)); }
+    void dispatch(Call call) override
+    {
+        call.print_report = print_report;
+        dispatcher.dispatch(std::move(call));
+    }
 };
 
 // The program as a process of its own, which a test may kill.

@@ -14,8 +14,12 @@ export type CommandName =
     | 'import_workspace_slot'
     | 'list_workspace_slots'
     | 'lock_desktop_roster'
+    | 'open_desktop_report_folder'
     | 'open_desktop_roster'
     | 'open_workspace_slot'
+    | 'prepare_desktop_report'
     | 'preview_desktop_draw'
     | 'save_desktop_draw'
+    | 'save_desktop_report_pdf'
+    | 'save_desktop_report_xlsx'
     | 'save_desktop_result';

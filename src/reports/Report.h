@@ -1,0 +1,81 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "json/Record.h"
+
+// A document of the competition office, as the page shows it and as it is saved: tables of texts that are ready to print.
+
+enum class DesktopReportKind : std::uint8_t {
+    MasterList,
+    StartList,
+    CoordinatorStartList, // as a coordinator on the local network has confirmed it
+    TechnicalResults,
+    FinalProtocol,
+};
+
+constexpr std::array<std::string_view, 5> spellings(DesktopReportKind)
+{
+    return { "master_list", "start_list", "coordinator_start_list", "technical_results", "final_protocol" };
+}
+
+// Start lists are of one program, technical results of one of its classes; the other documents cover all programs.
+struct DesktopReportSelection {
+    DesktopReportKind kind {};
+    std::optional<std::string> program_id;
+    std::optional<std::string> class_id;
+
+    static json::Table const fields;
+};
+
+struct DesktopReportColumn {
+    std::string heading;
+    std::optional<std::string> group; // the heading that it shares with the columns beside it
+    std::uint16_t width { 0 }; // in characters
+
+    bool operator==(DesktopReportColumn const&) const = default;
+    static json::Table const fields;
+};
+
+struct DesktopReportRow {
+    std::vector<std::string> cells; // one for each column
+    std::vector<std::string> entry_ids;
+    std::optional<std::string> performance_id;
+    std::optional<std::uint32_t> result_revision;
+
+    static json::Table const fields;
+};
+
+struct DesktopReportSection {
+    std::string heading;
+    std::string program_id;
+    std::optional<std::string> class_id;
+    std::optional<std::string> judging_revision_id;
+    std::vector<std::string> notes;
+    std::vector<DesktopReportColumn> columns;
+    std::vector<DesktopReportRow> rows;
+
+    static json::Table const fields;
+};
+
+struct DesktopReportDocument {
+    DesktopReportKind kind {};
+    std::string title;
+    std::vector<std::string> headings;
+    std::vector<std::string> warnings;
+    bool preliminary { true };
+    std::vector<DesktopReportSection> sections;
+
+    static json::Table const fields;
+};
+
+struct DesktopReportPreview {
+    std::string token; // names exactly this document and the data behind it; without it nothing is saved
+    DesktopReportDocument model;
+
+    static json::Table const fields;
+};
