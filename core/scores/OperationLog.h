@@ -64,7 +64,8 @@ Acceptance accept_operation(OperationLog<Operation>& log, Operation operation)
         return Acceptance::Malformed;
 
     OperationId id { operation.replica_id, operation.counter };
-    if (auto known = log.operations.find(id); known != log.operations.end())
+    auto known = log.operations.lower_bound(id);
+    if (known != log.operations.end() && known->first == id)
         return known->second == operation ? Acceptance::AlreadyPresent : Acceptance::ConflictingDuplicate;
 
     auto& heads = log.heads[key_of(operation)];
@@ -79,7 +80,7 @@ Acceptance accept_operation(OperationLog<Operation>& log, Operation operation)
         });
         heads.insert(id);
     }
-    log.operations.emplace(id, std::move(operation));
+    log.operations.emplace_hint(known, id, std::move(operation));
     return Acceptance::Added;
 }
 

@@ -2,11 +2,13 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/Hex.h"
 
 std::optional<Uuid> Uuid::parse(std::string_view text)
 {
-    Uuid uuid;
+    std::uint64_t halves[2] {};
     std::size_t digits = 0;
     for (char character : text) {
         if (character == '-')
@@ -14,13 +16,12 @@ std::optional<Uuid> Uuid::parse(std::string_view text)
         auto digit = parse_hex_digit(character);
         if (!digit || digits == 32)
             return {};
-        uuid.high = uuid.high << 4 | uuid.low >> 60;
-        uuid.low = uuid.low << 4 | *digit;
-        ++digits;
+        auto& half = halves[digits++ / 16];
+        half = half << 4 | *digit;
     }
     if (digits != 32)
         return {};
-    return uuid;
+    return Uuid { halves[0], halves[1] };
 }
 
 std::optional<Uuid> Uuid::parse_hyphenated(std::string_view text)
@@ -32,7 +33,8 @@ std::optional<Uuid> Uuid::parse_hyphenated(std::string_view text)
 
 std::optional<Uuid> Uuid::parse_canonical(std::string_view text)
 {
-    return text.find_first_of("ABCDEF") == std::string_view::npos ? parse_hyphenated(text) : std::nullopt;
+    auto is_capital = [](char character) { return character >= 'A' && character <= 'F'; };
+    return std::ranges::none_of(text, is_capital) ? parse_hyphenated(text) : std::nullopt;
 }
 
 Uuid Uuid::from_bytes(ByteView bytes, std::uint64_t version)

@@ -57,9 +57,9 @@ Result<JumpingSyncState> read_jumping_log_state(Connection& connection, OpenRost
     state.reviews = TRY(query_all_rows<decltype(state.reviews)>(connection,
         "SELECT program_id, performance_id, replica_id, counter FROM local_jumping_review WHERE workspace_id = 1 AND package_digest = ?1",
         { state.journal.package_digest },
-        [](Row const& row) -> Result<std::pair<std::pair<Uuid, Uuid>, OperationId>> {
-            auto id_at = [&](int position) { return parse_journal_id(JournalOf<JumpingOperation>::kind, row.column_text(position)); };
-            return std::pair { std::pair { TRY(id_at(0)), TRY(id_at(1)) }, OperationId { TRY(id_at(2)), static_cast<std::uint64_t>(row.column_i64(3)) } };
+        [](Row const& row) -> Result<std::pair<std::pair<std::string, std::string>, OperationId>> {
+            auto const replica_id = TRY(parse_journal_id(JournalOf<JumpingOperation>::kind, row.column_text(2)));
+            return std::pair { std::pair { row.column_text(0), row.column_text(1) }, OperationId { replica_id, static_cast<std::uint64_t>(row.column_i64(3)) } };
         }));
     return state;
 }
@@ -69,13 +69,15 @@ Result<> append_local_protocol(JumpingSyncState& state, Connection& connection, 
     auto replica_id = TRY(ensure_replica(connection, JournalOf<JumpingOperation>::kind));
     auto clock = frontier_of(state.journal);
     auto counter = ++clock[replica_id];
-    if (clock.size() > greatest_clock)
+    if (counter > INT64_MAX || clock.size() > greatest_clock)
         return fail(ErrorCode::jumping_sync_export_too_large);
     TRY(record_operation(state.journal, connection, key, JumpingOperation { state.journal.competition_id, replica_id, counter, std::move(clock), protocol_key, std::move(protocol) }));
-    state.reviews[{ protocol_key.program_id, protocol_key.performance_id }] = { replica_id, counter };
+    auto const program_id = protocol_key.program_id.to_string();
+    auto const performance_id = protocol_key.performance_id.to_string();
+    state.reviews[{ program_id, performance_id }] = { replica_id, counter };
     TRY(execute_statement_with_params(connection,
         "INSERT INTO local_jumping_review (workspace_id, package_digest, program_id, performance_id, replica_id, counter) VALUES (1, ?1, ?2, ?3, ?4, ?5)"
         " ON CONFLICT (workspace_id, package_digest, program_id, performance_id) DO UPDATE SET replica_id = excluded.replica_id, counter = excluded.counter",
-        { state.journal.package_digest, protocol_key.program_id.to_string(), protocol_key.performance_id.to_string(), replica_id.to_string(), counter }));
+        { state.journal.package_digest, program_id, performance_id, replica_id.to_string(), counter }));
     return {};
 }

@@ -27,6 +27,7 @@ struct JournalOf<JumpingOperation> {
     static constexpr JournalKind kind {
         .name = "jumping",
         .greatest_text = 1 << 18,
+        .takes_nil_id = false,
         .associated_data = associated_data,
         .when_not_imported = ErrorCode::jumping_sync_invalid,
         .when_invalid = ErrorCode::jumping_sync_invalid,
@@ -37,7 +38,7 @@ struct JournalOf<JumpingOperation> {
 struct JumpingSyncState {
     Journal<JumpingOperation> journal;
     // By program and performance. A review outlives the judging revision under which it was made.
-    std::map<std::pair<Uuid, Uuid>, OperationId> reviews;
+    std::map<std::pair<std::string, std::string>, OperationId> reviews;
 };
 
 Result<JumpingSyncState> read_jumping_log_state(Connection&, OpenRoster const&);

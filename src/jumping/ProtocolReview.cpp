@@ -32,7 +32,7 @@ static Result<Uuid> parse_id(std::string_view text)
 // The operation that this computer has adopted, if it stands under this very judging revision.
 static JumpingOperation const* find_adopted_operation(JumpingSyncState const& state, ProtocolKey const& key)
 {
-    auto review = state.reviews.find({ key.program_id, key.performance_id });
+    auto review = state.reviews.find({ key.program_id.to_string(), key.performance_id.to_string() });
     if (review == state.reviews.end())
         return nullptr;
     auto operation = state.journal.operations.find(review->second);

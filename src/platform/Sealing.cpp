@@ -31,10 +31,12 @@ bool run_aes_gcm_record(Direction direction, Bytes32 const& key, std::uint8_t co
 {
     if (associated_data.size() > INT_MAX || input.size() > INT_MAX)
         return false;
+    // Looked up once: that takes as long as a short record.
+    static auto const* const cipher = EVP_CIPHER_fetch(nullptr, "AES-256-GCM", nullptr);
     std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context { EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free };
     int written = 0;
     if (!context
-        || !EVP_CipherInit_ex2(context.get(), EVP_aes_256_gcm(), key.data(), nonce, direction == Direction::Seal, nullptr)
+        || !EVP_CipherInit_ex2(context.get(), cipher, key.data(), nonce, direction == Direction::Seal, nullptr)
         || !EVP_CipherUpdate(context.get(), nullptr, &written, associated_data.data(), static_cast<int>(associated_data.size()))
         || !EVP_CipherUpdate(context.get(), output, &written, input.data(), static_cast<int>(input.size())))
         return false;

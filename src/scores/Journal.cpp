@@ -9,7 +9,7 @@
 Result<Uuid> parse_journal_id(JournalKind const& kind, std::string_view text)
 {
     auto id = Uuid::parse_canonical(text);
-    if (!id)
+    if (!id || (*id == Uuid {} && !kind.takes_nil_id))
         return fail(kind.when_invalid);
     return *id;
 }
@@ -31,26 +31,32 @@ Result<Uuid> ensure_replica(Connection& connection, JournalKind const& kind)
     return replica_id;
 }
 
-Result<> detail::read_journal_rows(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, Bytes32 const& key, std::function<bool(OperationId, std::string_view text)> const& take)
+Result<> detail::read_journal_rows(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, std::function<Result<>(std::vector<JournalRow>)> const& take)
 {
     auto statement = TRY(Statement::prepare(connection,
         fmt::format("SELECT replica_id, counter, sealed_record FROM local_{}_operation"
-                    " WHERE workspace_id = 1 AND package_digest = ?1 ORDER BY rowid",
+                    " WHERE workspace_id = 1 AND package_digest = ?1 ORDER BY replica_id, counter",
             kind.name)));
     TRY(statement.bind({ package_digest }));
+    std::vector<JournalRow> batch;
     while (TRY(statement.step())) {
-        auto row = statement.row();
-        auto replica_id = row.column_text(0);
-        auto counter = row.column_i64(1);
-        auto sealed = row.column_bytes(2);
+        auto const row = statement.row();
+        batch.push_back({ row.column_text(0), row.column_i64(1), row.column_bytes(2) });
         if (row.failure())
             return fail(*row.failure());
-        OperationId id { TRY(parse_journal_id(kind, replica_id)), static_cast<std::uint64_t>(counter) };
-        auto text = TRY_OR(open_sealed_record(key, kind.associated_data(package_digest, id), sealed), kind.when_damaged);
-        if (!take(id, text_of(text)))
-            return fail(kind.when_damaged);
+        if (batch.size() == batch_size)
+            TRY(take(std::exchange(batch, {})));
     }
-    return {};
+    return take(std::move(batch));
+}
+
+Result<std::pair<OperationId, Bytes>> detail::open_journal_row(JournalKind const& kind, Bytes32 const& package_digest, Bytes32 const& key, JournalRow const& row)
+{
+    OperationId const id { TRY(parse_journal_id(kind, row.replica_id)), static_cast<std::uint64_t>(row.counter) };
+    auto text = TRY(open_sealed_record(key, kind.associated_data(package_digest, id), row.sealed));
+    if (text.size() > kind.greatest_text)
+        return fail(kind.when_invalid);
+    return std::pair { id, std::move(text) };
 }
 
 Result<> detail::append_journal_row(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, Bytes32 const& key, OperationId id, std::string_view text)

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <deque>
 #include <functional>
+#include <future>
+#include <thread>
 
+#include "base/Collect.h"
 #include "core/scores/OperationLog.h"
 #include "database/Connection.h"
 #include "json/Record.h"
@@ -17,6 +21,7 @@
 struct JournalKind {
     std::string_view name;
     std::size_t greatest_text; // of an operation, in bytes
+    bool takes_nil_id; // the identifier that is all zeros
     Bytes (*associated_data)(Bytes32 const& package_digest, OperationId);
     ErrorCode when_not_imported;
     ErrorCode when_invalid; // for what breaks the rules of the log
@@ -63,13 +68,37 @@ Result<Uuid> ensure_replica(Connection&, JournalKind const&);
 
 namespace detail {
 
-// Hands on the opened text of every operation until one is refused.
-Result<> read_journal_rows(Connection&, JournalKind const&, Bytes32 const& package_digest, Bytes32 const& key, std::function<bool(OperationId, std::string_view text)> const& take);
+struct JournalRow {
+    std::string replica_id;
+    std::int64_t counter { 0 };
+    Bytes sealed;
+};
+
+constexpr std::size_t batch_size = 1000;
+
+// Hands on all rows in batches, of which only the last is smaller, until one is refused.
+Result<> read_journal_rows(Connection&, JournalKind const&, Bytes32 const& package_digest, std::function<Result<>(std::vector<JournalRow>)> const& take);
+// The operation's text, and whose it must be.
+Result<std::pair<OperationId, Bytes>> open_journal_row(JournalKind const&, Bytes32 const& package_digest, Bytes32 const& key, JournalRow const&);
 Result<> append_journal_row(Connection&, JournalKind const&, Bytes32 const& package_digest, Bytes32 const& key, OperationId, std::string_view text);
+
+template<typename Operation>
+Result<std::vector<Operation>> open_operations(Bytes32 const& package_digest, Bytes32 const& key, std::vector<JournalRow> const& rows)
+{
+    auto const& kind = JournalOf<Operation>::kind;
+    return collect_all_or_first_failure(rows, [&](JournalRow const& row) -> Result<Operation> {
+        auto const [id, text] = TRY_OR(open_journal_row(kind, package_digest, key, row), kind.when_damaged);
+        auto operation = TRY_OR(json::read<Operation>(text_of(text)), kind.when_damaged);
+        if (!is_sound(operation) || OperationId { operation.replica_id, operation.counter } != id)
+            return fail(kind.when_damaged);
+        return operation;
+    });
+}
 
 }
 
-// One damaged operation fails the whole read, since nobody could tell what is missing.
+// One damaged operation fails the whole read, since nobody could tell what is missing. Most of the time goes into opening
+// the records, so other threads do that while this one reads on.
 template<typename Operation>
 Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const& open)
 {
@@ -77,11 +106,26 @@ Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const
     Journal<Operation> journal;
     journal.package_digest = TRY(roster_digest_for_competition(connection, open.roster, kind.when_not_imported));
     journal.competition_id = TRY(parse_journal_id(kind, open.roster.competition.id));
-    TRY(detail::read_journal_rows(connection, kind, journal.package_digest, open.key, [&](OperationId id, std::string_view text) {
-        auto operation = json::read<Operation>(text);
-        return operation && is_sound(*operation) && OperationId { operation->replica_id, operation->counter } == id
-            && accept_operation(journal, std::move(*operation)) == Acceptance::Added;
+
+    std::deque<std::future<Result<std::vector<Operation>>>> batches;
+    auto accept_first_batch = [&]() -> Result<> {
+        auto operations = TRY(batches.front().get());
+        batches.pop_front();
+        for (auto& operation : operations) {
+            if (accept_operation(journal, std::move(operation)) != Acceptance::Added)
+                return fail(kind.when_damaged);
+        }
+        return {};
+    };
+    TRY(detail::read_journal_rows(connection, kind, journal.package_digest, [&](std::vector<detail::JournalRow> rows) -> Result<> {
+        if (batches.size() > std::thread::hardware_concurrency())
+            TRY(accept_first_batch());
+        auto const policy = rows.size() == detail::batch_size ? std::launch::async : std::launch::deferred;
+        batches.push_back(std::async(policy, [&journal, &open, rows = std::move(rows)] { return detail::open_operations<Operation>(journal.package_digest, open.key, rows); }));
+        return {};
     }));
+    while (!batches.empty())
+        TRY(accept_first_batch());
     return journal;
 }
 
@@ -90,7 +134,7 @@ template<typename Operation>
 Result<bool> record_operation(Journal<Operation>& journal, Connection& connection, Bytes32 const& key, Operation const& operation)
 {
     auto const& kind = JournalOf<Operation>::kind;
-    auto acceptance = is_sound(operation) ? accept_operation(journal, operation) : Acceptance::Malformed;
+    auto acceptance = operation.counter <= INT64_MAX && is_sound(operation) ? accept_operation(journal, operation) : Acceptance::Malformed;
     if (acceptance == Acceptance::AlreadyPresent)
         return false;
     if (acceptance != Acceptance::Added)

@@ -20,6 +20,7 @@ struct JournalOf<ScoreOperation> {
     static constexpr JournalKind kind {
         .name = "score",
         .greatest_text = 1 << 20,
+        .takes_nil_id = true,
         .associated_data = associated_data,
         .when_not_imported = ErrorCode::draw_locked,
         .when_invalid = ErrorCode::score_sync_invalid,

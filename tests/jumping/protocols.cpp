@@ -109,6 +109,12 @@ TEST(JumpingProtocols, OfTwoComputersWaitUntilOneIsConfirmed)
     // The same value from elsewhere needs no confirmation; two new ones do.
     a.receive_from(b);
     EXPECT_TRUE(a.rows().empty());
+    for (auto* office : { &a, &b })
+        EXPECT_EQ(office->save("58.50"), std::nullopt);
+    a.receive_from(b);
+    b.receive_from(a);
+    EXPECT_TRUE(a.rows().empty());
+    EXPECT_TRUE(b.rows().empty());
     EXPECT_EQ(a.save("59.00"), std::nullopt);
     EXPECT_EQ(b.save("57.00"), std::nullopt);
     b.receive_from(a);
@@ -190,6 +196,17 @@ TEST(JumpingJournal, RefusesWhatNoComputerWrites)
              with("58.12", std::string(1 << 18, '1')),
          })
         EXPECT_EQ(refusal(refused), ErrorCode::jumping_sync_invalid) << refused.substr(0, 1000);
+}
+
+TEST(JumpingJournal, RefusesAProtocolThatItCannotNumber)
+{
+    Office office;
+    office.save("58.12");
+    auto journal = office.state().journal;
+    auto last = journal.operations.begin()->second;
+    last.counter = last.clock[last.replica_id] = INT64_MAX;
+    ASSERT_TRUE(record_operation(journal, office.connection, office.open.key, last));
+    EXPECT_EQ(office.save("58.12"), ErrorCode::jumping_sync_export_too_large);
 }
 
 TEST(JumpingJournal, ReportsARowThatWasDamaged)

@@ -61,6 +61,8 @@ struct Office : TestWorkspace {
 TEST(ResultMarks, AreLoggedAsOtherComputersReadThem)
 {
     Office office;
+    EXPECT_EQ(office.operation_count(), 0);
+    EXPECT_EQ(read_replica(office.connection, JournalOf<ScoreOperation>::kind).value(), std::nullopt); // only who writes needs one
     ASSERT_EQ(office.save({ { "2", "7,5" }, { "1", "6" }, { "3", {} } }), std::nullopt);
 
     auto rows = query_all_rows(office.connection, "SELECT replica_id, counter, sealed_record FROM local_score_operation ORDER BY counter", {}, [&](Row const& row) {
@@ -167,11 +169,43 @@ TEST(ScoreJournal, RefusesWhatNoComputerWrites)
     }
 }
 
+// Long enough to be opened on several threads.
+TEST(ScoreJournal, IsReadWhole)
+{
+    Office office;
+    MarksByKey marks;
+    for (std::uint64_t i = 0; i < 2500; ++i)
+        marks[{ { 0, i }, {}, {}, "1" }] = i;
+    auto transaction = Transaction::begin(office.connection).value();
+    auto written = office.journal();
+    ASSERT_TRUE(append_local_score_operations(written, office.connection, office.open.key, marks));
+    ASSERT_TRUE(transaction.commit());
+
+    auto const read = office.journal();
+    EXPECT_EQ(read.operations, written.operations);
+    EXPECT_EQ(read.heads, written.heads);
+    ASSERT_TRUE(execute_batch(office.connection, "DROP TRIGGER local_score_operation_no_update; UPDATE local_score_operation SET sealed_record = zeroblob(100) WHERE counter = 1500"));
+    EXPECT_EQ(list_score_operations(office.connection, office.open).error(), ErrorCode::storage_unavailable);
+}
+
+// The last number that a replica can give.
+TEST(ScoreJournal, RefusesAMarkThatItCannotNumber)
+{
+    Office office;
+    office.save({ { "1", "7" } });
+    auto journal = office.journal();
+    auto last = journal.operations.begin()->second;
+    last.counter = last.clock[last.replica_id] = INT64_MAX;
+    ASSERT_TRUE(record_operation(journal, office.connection, office.open.key, last));
+    EXPECT_EQ(office.save({ { "1", "8" } }), ErrorCode::score_sync_invalid);
+}
+
 TEST(ScoreJournal, ReportsARowThatWasDamagedOrMoved)
 {
     for (auto const* damage : {
              "UPDATE local_score_operation SET sealed_record = zeroblob(100) WHERE counter = 1",
              "UPDATE local_score_operation SET counter = 3 WHERE counter = 2",
+             "UPDATE local_score_operation SET replica_id = upper(replica_id) WHERE counter = 2",
              "UPDATE local_score_operation SET sealed_record = (SELECT sealed_record FROM local_score_operation WHERE counter = 1)",
          }) {
         Office office;
