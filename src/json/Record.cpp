@@ -170,7 +170,7 @@ Result<> read_tagged(Node const& node, Variants const& variants, void* record)
     if (node.kind == Kind::Object)
         tag = TRY(find_tag(node, variants.tag_key));
     else if (node.kind != Kind::Array)
-        return fail(wrong_type(node, fmt::format("struct {}", variants.name)));
+        return fail(wrong_type(node, fmt::format("internally tagged enum {}", variants.name)));
     else if (tag = node.begin(); tag == node.end())
         return fail(missing_key(node, variants.tag_key));
 
