@@ -18,13 +18,17 @@ RuleResult<ProfileList> list_jumping_profiles(std::uint32_t jumping_schema_versi
     return ProfileList { .profiles = { profiles.begin(), profiles.end() } };
 }
 
+Profile const* find_jumping_profile(std::string_view id, std::uint32_t version)
+{
+    auto const* profile = std::ranges::find_if(profiles, [&](Profile const& profile) { return profile.id == id && profile.version == version; });
+    return profile == profiles.end() ? nullptr : profile;
+}
+
 RuleResult<Setup> resolve_jumping_setup(SetupRequest const& request)
 {
     TRY(check_schema_version(request.jumping_schema_version));
-    auto const* profile = std::ranges::find_if(profiles, [&](Profile const& profile) {
-        return profile.id == request.profile_id && profile.version == request.profile_version;
-    });
-    if (profile == profiles.end())
+    auto const* profile = find_jumping_profile(request.profile_id, request.profile_version);
+    if (!profile)
         return fail(RuleError::field("profile_id", "unsupported_jumping_profile", "Редакция маршрута конкура не поддерживается"));
     if (request.time_allowed.size() != profile->phase_count)
         return fail(RuleError::field("time_allowed", "jumping_phase_count", "Число норм времени не соответствует фазам выбранного маршрута"));

@@ -62,6 +62,9 @@ struct ProfileList {
 
 RuleResult<ProfileList> list_jumping_profiles(std::uint32_t jumping_schema_version = schema_version);
 
+// Null when the program carries no such profile.
+Profile const* find_jumping_profile(std::string_view id, std::uint32_t version);
+
 // What the secretary has set for a program. The time allowed of a phase is absent until it is set.
 struct SetupRequest {
     std::uint32_t jumping_schema_version { schema_version };

@@ -67,8 +67,10 @@ static Result<std::vector<dressage::ScoreSheet>> score_sheets(ProgramResultsProf
         if (std::ranges::find(sheets, judge, &dressage::ScoreSheet::judge) != sheets.end())
             return fail(ErrorCode::results_input_invalid);
         auto& sheet = sheets.emplace_back(judge, position);
-        for (auto const& [element_id, mark] : marks)
-            sheet.marks.push_back({ element_id, TRY(parse_result_decimal_text(mark)) });
+        for (auto const& [element_id, text] : marks) {
+            auto const mark = TRY(parse_result_decimal_text(text));
+            sheet.marks.push_back({ element_id, mark });
+        }
     }
     return sheets;
 }
@@ -126,7 +128,7 @@ static Result<std::optional<jumping::Decision>> decision_of(DesktopResultInput::
     if (!input.decision)
         return std::nullopt;
     auto const& [disposition, reason] = *input.decision;
-    if (reason && disposition != jumping::Decision::Kind::Eliminated)
+    if (reason.has_value() != (disposition == jumping::Decision::Kind::Eliminated))
         return fail(ErrorCode::results_input_invalid);
     return jumping::Decision { disposition, std::string(trim(reason.value_or(""))) };
 }

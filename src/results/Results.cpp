@@ -25,11 +25,9 @@ static Result<ProgramResultsContext> load_program_results_context(Connection& co
 {
     auto profile = TRY(resolve_program_results_profile(open.roster, program_id));
     auto const saved_draw = TRY(load_desktop_draw(connection, open, program_id));
-    return ProgramResultsContext {
-        std::move(profile),
-        TRY(load_roster_program(open.roster, program_id, saved_draw)),
-        TRY(resolve_results_scope(connection, open, program_id)),
-    };
+    auto draw = TRY(load_roster_program(open.roster, program_id, saved_draw));
+    auto const scope = TRY(resolve_results_scope(connection, open, program_id));
+    return ProgramResultsContext { std::move(profile), std::move(draw), scope };
 }
 
 static Result<DesktopResultsView> read_results_view(Connection& connection, ProgramResultsContext const& context)
@@ -68,33 +66,33 @@ Result<DesktopResultsView> configure_jumping_results_setup(Connection& connectio
     return view;
 }
 
-// The result that a save asks for, still without what the rules say to it.
-static Result<DesktopSavedResult> next_result(DesktopResultSaveCommand const& command)
+// What is stored when the rules accept the save. It follows the latest result, or is the latest one sent once more.
+static Result<ResultDocument> build_result_document(ProgramResultsProfile const& profile, DesktopJumpingSetup const* setup, DesktopSavedResult const* latest, DesktopResultSaveCommand const& command)
 {
-    if (command.expected_revision == UINT32_MAX)
+    auto const latest_revision = latest ? latest->revision : 0;
+    bool const is_new = command.expected_revision == latest_revision;
+    if (command.expected_revision == UINT32_MAX || (!is_new && command.expected_revision + 1 != latest_revision))
         return fail(ErrorCode::results_stale);
+
     auto operator_name = TRY(normalize_typed_text(command.operator_name, 120, "", ErrorCode::results_input_invalid));
     auto reason = TRY(normalize_typed_text(command.reason, 500, line_characters, ErrorCode::results_input_invalid));
-    return DesktopSavedResult {
+    DesktopSavedResult saved {
         .revision = command.expected_revision + 1,
         .input = command.input,
         .paper_confirmed = command.paper_confirmed,
         .operator_name = std::move(operator_name),
         .reason = std::move(reason),
     };
-}
+    if (saved.paper_confirmed && !saved.operator_name)
+        return fail(ErrorCode::results_incomplete);
+    if (is_new && latest && latest->paper_confirmed && !saved.reason)
+        return fail(ErrorCode::results_correction_required);
 
-// Whether this very save was stored as the latest revision, and its answer was lost.
-static bool is_same_save(DesktopSavedResult stored, DesktopSavedResult const& saved)
-{
-    stored.summary.reset();
-    return stored == saved;
-}
-
-static Result<ResultDocument> build_result_document(ProgramResultsProfile const& profile, DesktopJumpingSetup const* setup, DesktopSavedResult saved)
-{
+    auto computed = TRY(compute_result_from_input(profile, saved.input, setup, saved.paper_confirmed));
+    if (computed)
+        saved.summary = computed->summary;
     auto const& judging = profile.judging;
-    ResultDocument document {
+    return ResultDocument {
         .profile_id = judging.profile_id,
         .profile_version = judging.profile_version,
         .judging_revision_id = judging.id,
@@ -103,12 +101,8 @@ static Result<ResultDocument> build_result_document(ProgramResultsProfile const&
         .core_version = std::string(core_version),
         .setup_revision = setup ? std::optional(setup->revision) : std::nullopt,
         .saved = std::move(saved),
+        .calculation = computed ? std::optional(std::move(computed->calculation)) : std::nullopt,
     };
-    if (auto computed = TRY(compute_result_from_input(profile, document.saved.input, setup, document.saved.paper_confirmed))) {
-        document.saved.summary = computed->summary;
-        document.calculation = std::move(computed->calculation);
-    }
-    return document;
 }
 
 Result<DesktopResultsView> save_desktop_result_entry(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id, DesktopResultSaveCommand const& command, std::optional<ConfirmedVariant> confirmation)
@@ -122,19 +116,15 @@ Result<DesktopResultsView> save_desktop_result_entry(Connection& connection, Ope
     if (command.expected_setup_revision != (setup ? std::optional(setup->revision) : std::nullopt))
         return fail(ErrorCode::results_stale);
 
-    auto saved = TRY(next_result(command));
     auto const latest = results.latest.find(performance_id);
     auto const* previous = latest == results.latest.end() ? nullptr : &latest->second.saved;
-    if (previous && is_same_save(*previous, saved))
-        return build_results_view(open.roster, context.profile, context.draw, std::move(results));
-    if (saved.revision != (previous ? previous->revision : 0) + 1)
-        return fail(ErrorCode::results_stale);
-    if (saved.paper_confirmed && !saved.operator_name)
-        return fail(ErrorCode::results_incomplete);
-    if (previous && previous->paper_confirmed && !saved.reason)
-        return fail(ErrorCode::results_correction_required);
+    auto document = TRY(build_result_document(context.profile, setup, previous, command));
+    if (previous && previous->revision == document.saved.revision) {
+        if (latest->second != document)
+            return fail(ErrorCode::results_stale);
+        return build_results_view(open.roster, context.profile, context.draw, std::move(results)); // its answer was lost
+    }
 
-    auto document = TRY(build_result_document(context.profile, setup, std::move(saved)));
     auto const& input = document.saved.input;
     if (setup)
         TRY(record_jumping_protocol(connection, open, context.profile.program, { performance_id, input, setup, command.paper_confirmed, confirmation }));

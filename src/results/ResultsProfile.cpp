@@ -27,11 +27,8 @@ static Result<ProgramResultsProfile::Dressage> dressage_rules(DesktopRosterJudgi
 
 static Result<jumping::Profile> jumping_rules(DesktopRosterJudging const& judging)
 {
-    auto const profiles = jumping::list_jumping_profiles()->profiles;
-    auto const profile = std::ranges::find_if(profiles, [&](jumping::Profile const& profile) {
-        return profile.id == judging.profile_id && profile.version == judging.profile_version;
-    });
-    if (profile == profiles.end() || judging.assignments.size() != 1)
+    auto const* profile = jumping::find_jumping_profile(judging.profile_id, judging.profile_version);
+    if (!profile || judging.assignments.size() != 1)
         return fail(unavailable);
     return *profile;
 }

@@ -59,5 +59,6 @@ struct ResultDocument {
     // (results/Calculation.h).
     std::optional<json::Value> calculation;
 
+    bool operator==(ResultDocument const&) const = default;
     static json::Table const fields;
 };

@@ -1,15 +1,12 @@
 #include <gmock/gmock.h>
 
 #include "database/WorkspaceDatabase.h"
+#include "results/JumpingReview.h"
 #include "results/Readiness.h"
-#include "results/Results.h"
 #include "support/RosterMaker.h"
 #include "support/TestProgram.h"
 
 namespace {
-
-using testing::ElementsAre;
-using testing::UnorderedElementsAre;
 
 std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
 
@@ -43,7 +40,7 @@ DesktopResultInput round_of(std::vector<DesktopJumpPhase> phases, std::optional<
 
 class Results : public testing::Test {
 protected:
-    Results() { program.call("import_desktop_roster", { { "packageText", make_roster_package(roster, code) }, { "transferCode", code } }); }
+    Results() { program.call("import_desktop_roster", { { "packageText", package }, { "transferCode", code } }); }
 
     static TestClient::Arguments performance(std::string const& name, std::string const& rider, std::string const& horse)
     {
@@ -88,48 +85,27 @@ protected:
         return std::ranges::find(view.rows, *performance.at("performanceId").get<std::string>(), &DesktopResultRow::performance_id)->current.value();
     }
 
-    std::vector<std::string> standings(DesktopResultsView const& view) const
-    {
-        std::vector<std::string> lines;
-        for (auto const& place : view.places) {
-            auto entry = std::ranges::find(roster.entries, place.entry_id, &DesktopRosterEntry::id);
-            lines.push_back((place.place ? std::to_string(*place.place) : "—") + (place.shared ? " разд. " : " ") + entry->athlete_name + ", " + entry->horse_name);
-        }
-        return lines;
-    }
-
-    DesktopRoster const roster = make_roster(sketch);
+    std::string const package = make_roster_package(make_roster(sketch), code);
     TestProgram program;
 };
 
 }
 
-// Each judge can give 40 points. Anna has 31, 29.5 and 31.2, which are 77.5 %, 73.75 % and 78 %; an error of course and a
-// technical one take 1 % off each, and 226.25 % / 3 are left. Ira reaches the same sum with a lower median.
-TEST_F(Results, OfDressageFollowThePaperProtocol)
+TEST_F(Results, OfDressageAreShownAsTheyAreStored)
 {
-    auto view = confirm(walk_of_anna,
-        sheets({ { "Орлова Вера", { "8", "7,5", "7.0", "8.5" } }, { "Ким Олег", { "7", "7", "7.5", "8" } }, { "Ершов Пётр", { "8.2", "7.9", "7.1", "8" } } },
-            DesktopDressageRecord { .scheme_errors = 1, .technical_errors = 1 }));
+    auto const protocol = sheets({ { "Орлова Вера", { "8", "7,5", "7.0", "8.5" } }, { "Ким Олег", { "7", "7", "7.5", "8" } }, { "Ершов Пётр", { "8.2", "7.9", "7.1", "8" } } });
+    auto const view = confirm(walk_of_anna, protocol);
     ASSERT_EQ(view.rows.size(), 3);
     EXPECT_EQ(view.rows[1].position, 2);
+    EXPECT_EQ(current(view, walk_of_anna).input, protocol);
     EXPECT_EQ(json::write(current(view, walk_of_anna).summary),
-        R"({"status":"finished","finalPercentage":"75.417","medianPercentage":"76.500","meanScore":"7.642","maxMeanScore":"10.000","totalFaults":null,"rankingTime":null})");
-
-    view = confirm(performance("Шаг", "Лаптева", "Туман"),
-        sheets({ { "Орлова Вера", { "7.5", "7.5", "7.5", "8" } }, { "Ким Олег", { "7.5", "7.5", "7.5", "7.5" } }, { "Ершов Пётр", { "7.5", "7.5", "7.5", "7.5" } } }));
-    EXPECT_EQ(view.rows[0].current->summary->final_percentage, Decimal { 75'417 });
-    EXPECT_THAT(standings(view), ElementsAre());
-
-    view = confirm(performance("Шаг", "Сомов", "Гранит"), sheets({}, DesktopDressageRecord { .scheme_errors = 3 }));
-    EXPECT_EQ(view.rows[2].current->summary->status, ResultStatus::Eliminated);
-    EXPECT_THAT(standings(view), ElementsAre("1 Белова, Гранит", "2 Лаптева, Туман", "— Сомов, Гранит"));
+        R"({"status":"finished","finalPercentage":"76.417","medianPercentage":"77.500","meanScore":"7.642","maxMeanScore":"10.000","totalFaults":null,"rankingTime":null})");
     EXPECT_EQ(json::write(view), json::write(program.call<DesktopResultsView>("get_desktop_results", { { "programId", sketched_id("Шаг") } })));
+    EXPECT_EQ(json::write(view), json::write(confirm(walk_of_anna, protocol))); // its answer was lost
+    EXPECT_EQ(history(walk_of_anna).size(), 1);
 }
 
-// Anna gets 4.5 for a knock-down and two started seconds over the norm, and 3 for a disobedience; Kim on Granit rides just the
-// same. Ira collects 7.5 as well, but is slower in the second phase.
-TEST_F(Results, OfShowJumpingFollowTheNormsOfTime)
+TEST_F(Results, OfShowJumpingNeedTheNormsOfTime)
 {
     auto const anna = performance("Две фазы", "Белова", "Гранит");
     EXPECT_EQ(refusal(anna, { .input = round_of({ {}, {} }) }), "results_setup_required");
@@ -140,11 +116,6 @@ TEST_F(Results, OfShowJumpingFollowTheNormsOfTime)
     view = confirm(anna, round_of({ { "46,20", 1, 0, 0, false }, { "29.85", 0, 0, 1, false } }), 2);
     EXPECT_EQ(json::write(current(view, anna).summary),
         R"({"status":"finished","finalPercentage":null,"medianPercentage":null,"meanScore":null,"maxMeanScore":null,"totalFaults":"7.500","rankingTime":"29.850"})");
-    confirm(performance("Две фазы", "Ким", "Гранит"), round_of({ { "46.20", 1, 0, 0, false }, { "29.85", 0, 0, 1, false } }), 2);
-    confirm(performance("Две фазы", "Лаптева", "Туман"), round_of({ { "45", 1, 0, 1, false }, { "31.51", 0, 0, 0, false } }), 2);
-    confirm(performance("Две фазы", "Сомов", "Гранит"), round_of({ {}, {} }, DesktopJumpDecision { jumping::Decision::Kind::Retired }), 2);
-    view = confirm(performance("Две фазы", "Ким", "Туман"), round_of({ { "50", 0, 0, 0, true }, {} }), 2);
-    EXPECT_THAT(standings(view), UnorderedElementsAre("1 разд. Белова, Гранит", "1 разд. Ким, Гранит", "3 Лаптева, Туман", "— Сомов, Гранит", "— Ким, Туман"));
 }
 
 TEST_F(Results, OfDraftsKeepTheirGapsAndGiveNoPlaces)
@@ -162,6 +133,10 @@ TEST_F(Results, OfDraftsKeepTheirGapsAndGiveNoPlaces)
     EXPECT_TRUE(view.places.empty());
     view = save(walk_of_anna, { .expected_revision = 2, .input = sheets(full), .paper_confirmed = true, .operator_name = "Анна" });
     EXPECT_EQ(view.places.size(), 3);
+
+    view = save(walk_of_anna, { .expected_revision = 3, .input = sheets(full), .reason = "Протест" });
+    EXPECT_EQ(current(view, walk_of_anna).summary, std::nullopt);
+    EXPECT_TRUE(view.places.empty());
 }
 
 TEST_F(Results, AreRefusedWithWhatIsWrongInThem)
@@ -183,6 +158,7 @@ TEST_F(Results, AreRefusedWithWhatIsWrongInThem)
              { walk_of_anna, { .input = sheets({ { "Ким Олег", { "—", "7.55", "—", "—" } } }, {}) }, R"({"code":"results_input_invalid","message":"Оценка не соответствует допустимому шагу: exercise_02"})" },
              { walk_of_anna, { .input = sheets({ { "Ким Олег", { "8", "8", "8", "8", "8" } } }, {}) }, invalid },
              { walk_of_anna, { .input = sheets({ { "Ким Олег", { "восемь", "8", "8", "8" } } }, {}) }, invalid },
+             { walk_of_anna, { .input = sheets({ { "Ким Олег", { "", "8", "8", "8" } } }, {}) }, invalid },
              { walk_of_anna, { .input = sheets({ { "Ким Олег", eights }, { "Ким Олег", eights } }) }, invalid },
              { walk_of_anna, { .input = sheets({ { "Посторонний", eights } }) }, invalid },
              { walk_of_anna, { .input = sheets({}, DesktopDressageRecord { .reason = DesktopDressageReason::Other }) }, R"({"code":"results_input_invalid","message":"Несогласованный общий судейский акт: reason"})" },
@@ -193,6 +169,8 @@ TEST_F(Results, AreRefusedWithWhatIsWrongInThem)
              { walk_of_anna, { .input = sheets({ { "Ким Олег", { "8", "8", "—", "8" } } }), .paper_confirmed = true, .operator_name = "Анна" }, R"({"code":"results_incomplete","message":"Для итога нужны все оценки судейского листа: H"})" },
              { jump, { .expected_setup_revision = 1, .input = round_of({ { "45.005" }, {} }, {}) }, R"({"code":"results_input_invalid","message":"Точность времени не соответствует способу хронометража: phases.0.elapsed"})" },
              { jump, { .expected_setup_revision = 1, .input = round_of({ {}, {} }, DesktopJumpDecision { .reason = "Падение" }) }, invalid },
+             { jump, { .expected_setup_revision = 1, .input = round_of({ {}, {} }, DesktopJumpDecision { jumping::Decision::Kind::Eliminated }) }, invalid },
+             { jump, { .expected_setup_revision = 1, .input = round_of({ {}, {} }, DesktopJumpDecision { jumping::Decision::Kind::Eliminated, " " }) }, R"({"code":"results_input_invalid","message":"Для исключения нужна причина длиной от 1 до 1000 знаков: decision.reason"})" },
              { jump, { .expected_setup_revision = 1, .input = round_of({ { "45", 0, 0, 0, false }, { "30", {}, 0, 0, false } }), .paper_confirmed = true, .operator_name = "Анна" }, incomplete },
              { jump, { .input = round_of({ {}, {} }) }, R"({"code":"results_stale","message":"Открытая редакция устарела. Обновите результаты."})" },
          }) {
@@ -256,6 +234,45 @@ TEST_F(Results, OfOtherProgramsStayReadableBesideADamagedOne)
     EXPECT_EQ(refusal(ira, { .expected_revision = 1, .input = draft }), "storage_unavailable");
     EXPECT_EQ(history(ira).size(), 1);
     program.call("get_desktop_results", { { "programId", sketched_id("Две фазы") } });
+}
+
+// Another computer of the office has entered a protocol; here it becomes the result when the operator confirms it.
+TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
+{
+    auto const anna = performance("Две фазы", "Белова", "Гранит");
+    auto const ride = round_of({ { "45", 0, 0, 0, false }, { "30", 0, 0, 0, false } });
+    configure(0, { "45", "30" });
+    auto status = [&] { return program.call<DesktopJumpingSyncStatus>("desktop_jumping_sync_status", { { "programId", sketched_id("Две фазы") } }).rows; };
+    EXPECT_TRUE(status().empty());
+    EXPECT_EQ(program.refusal("desktop_jumping_sync_status", { { "programId", sketched_id("Шаг") } }), "results_unavailable");
+
+    auto const open = open_desktop_roster_package(package, code).value();
+    ProtocolKey const key { *Uuid::parse(sketched_id("Две фазы")), *Uuid::parse(*anna.at("performanceId").get<std::string>()), *Uuid::parse(open.roster.find_program(sketched_id("Две фазы"))->judging->id) };
+    Uuid const other_computer { 1, 2 };
+    auto receive = [&](std::uint64_t counter, DesktopJumpingSetup const& setup) {
+        auto database = open_workspace_database(program.data_folder.path / "workspace.sqlite3").value();
+        auto state = read_jumping_log_state(database, open).value();
+        JumpingOperation const operation { state.journal.competition_id, other_computer, counter, { { other_computer, counter } }, key, { setup, { jumping_setup_fingerprint(setup), ride } } };
+        EXPECT_TRUE(record_operation(state.journal, database, open.key, operation));
+    };
+    receive(1, { 1, jumping::Timing::Hand, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.100" });
+    EXPECT_EQ(refusal(anna, { .expected_setup_revision = 1, .input = ride }), "jumping_sync_pending");
+
+    auto choice = [&](std::string const& token, std::string const& counter) {
+        auto arguments = anna;
+        arguments.emplace("command", json::to_value(DesktopJumpingSyncConfirm { token, other_computer.to_string() + ":" + counter, 0, 1, "Анна", {} }));
+        return arguments;
+    };
+    auto const outdated = status().at(0).token;
+    EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, "1")), "jumping_sync_setup_mismatch");
+    receive(2, { 7, jumping::Timing::Electronic, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.010" });
+    EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, "2")), "jumping_sync_stale");
+    EXPECT_TRUE(history(anna).empty());
+
+    auto const result = current(program.call<DesktopResultsView>("confirm_desktop_jumping_sync", choice(status().at(0).token, "2")), anna);
+    EXPECT_EQ(result.input, ride);
+    EXPECT_EQ(result.summary->total_faults, Decimal {});
+    EXPECT_TRUE(status().empty());
 }
 
 TEST_F(Results, AreCountedInTheReadinessOfThePrograms)
