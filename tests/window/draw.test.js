@@ -1,7 +1,6 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
 import { after, test } from 'node:test';
-import { startProgram } from './program.js';
+import { openExample, startProgram } from './program.js';
 
 const program = await startProgram();
 after(() => program.stop());
@@ -15,12 +14,7 @@ const startList = () =>
     page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText)));
 
 test('the secretary draws the starts of a program, draws them again, saves them and corrects them by hand', async () => {
-    await press('Выбрать файл состава');
-    const file = await page.waitForSelector('input[type=file]');
-    await file.uploadFile('../../examples/weekend.trevalon');
-    await page.locator('input[type=password]').fill(readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
-    await page.keyboard.press('Enter');
-
+    await openExample(page);
     await press('Старты — Пони, тест 1.1');
     await find('Длительность одного выступления, с').fill('420');
     await press('Предпросмотр жеребьёвки');

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createServer } from 'node:net';
@@ -52,4 +52,13 @@ export async function startProgram() {
             rmSync(home, { recursive: true });
         },
     };
+}
+
+// Opens the example competition, as a secretary does who has just got its file.
+export async function openExample(page) {
+    await page.locator('::-p-aria([name="Выбрать файл состава"][role="button"])').click();
+    const file = await page.waitForSelector('input[type=file]');
+    await file.uploadFile('../../examples/weekend.trevalon');
+    await page.locator('input[type=password]').fill(readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
+    await page.keyboard.press('Enter');
 }

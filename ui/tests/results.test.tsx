@@ -82,7 +82,7 @@ function startResults(view: ResultsView) {
     return { ...program, stored, saved, save };
 }
 
-function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; readOnly?: boolean }) {
+function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; readOnly?: boolean; visible?: boolean }) {
     return (
         <WorkspaceInvokerProvider epoch="now">
             <ResultsEditor
@@ -289,6 +289,38 @@ test('the norms of time open the entry of jumping results, until the first of th
     await user.keyboard('44,1{Enter}');
     await screen.findByText('Нормы закреплены первой сохранённой редакцией протокола.');
     expect(screen.queryByRole('button', { name: 'Сохранить нормы' })).toBeNull();
+});
+
+test('norms that changed elsewhere are loaded without losing the protocol that is being typed', async () => {
+    const { commands, stored } = startResults(jumping);
+    const answer = commands.get_desktop_results!;
+    commands.configure_desktop_jumping = () => refuse('results_stale', 'Открытая редакция устарела.');
+    render(<Editor id="jumping" />);
+    await press('Лебедева Ольга · Вихрь');
+    await user.keyboard('44,1');
+    stored.jumpingSetup = { ...jumping.jumpingSetup!, revision: 2, timeAllowed: ['46.000', '31.000'] };
+
+    await press('Сохранить нормы');
+    expect((await screen.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
+    commands.get_desktop_results = () => refuse('storage_unavailable', 'Диск недоступен.');
+    await press('Загрузить актуальные нормы');
+    expect((await screen.findByRole('alert')).textContent).toBe('Не удалось обновить нормы времени.');
+    commands.get_desktop_results = answer;
+    await press('Загрузить актуальные нормы');
+    await waitFor(() => expect(field('Норма времени фазы 1, с').value).toBe('46,000'));
+    expect(screen.getAllByLabelText<HTMLInputElement>('Установленное время, с')[0]!.value).toBe('44,1');
+});
+
+test('the order of the starts is that which was saved in another section meanwhile', async () => {
+    const { stored } = startResults(dressage);
+    const { rerender } = render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('7');
+    rerender(<Editor id="dressage" visible={false} />);
+    stored.rows[0]!.startNumber = '14';
+    rerender(<Editor id="dressage" />);
+    await screen.findByRole('cell', { name: '14' });
+    expect(field('Оценка H, 1 · Шаг').value).toBe('7');
 });
 
 test('places are shown as the program gives them, and a competition that is handed over is only read', async () => {

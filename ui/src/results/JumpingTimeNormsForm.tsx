@@ -44,12 +44,14 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
         }
     }
 
-    const load = () =>
-        loading.run({ status: 'Загружаем нормы времени…', failure: 'Не удалось обновить нормы времени.' }, async () => {
+    function load() {
+        action.setProblem(null);
+        const texts = { status: 'Загружаем нормы времени…', failure: () => 'Не удалось обновить нормы времени.' };
+        void loading.run(texts, async () => {
             await refresh();
-            action.setProblem(null);
             setOutdated(false);
         });
+    }
 
     return (
         <form className="card results-form" noValidate aria-labelledby={`${id}title`} onSubmit={submit}>

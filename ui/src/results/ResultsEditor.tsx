@@ -17,7 +17,7 @@ interface Props extends EditorProps {
 
 // The results of one program: entered pair by pair, with the places that follow from them.
 export function ResultsEditor(props: Props) {
-    const { roster, program, saving, onSavingChange, readOnly = false, cloudScoreRevision } = props;
+    const { roster, program, visible, saving, onSavingChange, readOnly = false, cloudScoreRevision } = props;
     const api = useResultsApi();
     const read = useCallback(() => api.getDesktopResults(program.id), [api, program.id, cloudScoreRevision]);
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
@@ -73,10 +73,20 @@ export function ResultsEditor(props: Props) {
         }
     }
 
-    async function refresh() {
-        results.replace(await api.getDesktopResults(program.id));
+    const refresh = async () => results.replace(await api.getDesktopResults(program.id));
+
+    async function refreshWithForm() {
+        await refresh();
         setRenewals(renewals + 1);
     }
+
+    // Another section may have changed the order of the starts meanwhile.
+    const { reload } = results;
+    const wasHidden = useRef(false);
+    useEffect(() => {
+        if (visible && wasHidden.current) reload();
+        wasHidden.current = !visible;
+    }, [visible, reload]);
 
     // The chosen pair is what the operator works on: its form comes to the top of the window.
     useEffect(() => {
@@ -88,7 +98,7 @@ export function ResultsEditor(props: Props) {
     const canEnter = !isJumping || state.jumpingSetup !== null;
     const titleId = `results-${program.id}`;
     return (
-        <section className="results-workspace" aria-labelledby={titleId} ref={section}>
+        <section className="results-workspace" aria-labelledby={titleId} aria-busy={!state && !failure} ref={section}>
             <header>
                 <h2 id={titleId}>{readOnly ? 'Сохранённые результаты' : 'Ввод результатов'}</h2>
                 <p className="muted">
@@ -148,7 +158,7 @@ export function ResultsEditor(props: Props) {
                                 return { current: latest?.current ?? null, setup: jumpingSetup };
                             }}
                             acceptSetup={(jumpingSetup) => results.replace({ ...state, jumpingSetup })}
-                            refresh={refresh}
+                            refresh={refreshWithForm}
                         />
                     )}
                     <ClassPlacesPanel state={state} program={program} entryLabel={entryLabel} />
