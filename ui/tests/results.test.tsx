@@ -68,7 +68,10 @@ function startResults(view: ResultsView) {
     const saved: ResultSaveCommand[] = [];
     const save = (performanceId: string, { expectedRevision, ...command }: ResultSaveCommand) => {
         const row = stored.rows.find((row) => row.performanceId === performanceId)!;
-        if (expectedRevision !== (row.current?.revision ?? 0)) refuse('results_stale', 'Открытая редакция устарела.');
+        const isCurrent =
+            expectedRevision === (row.current?.revision ?? 0) &&
+            command.expectedSetupRevision === (stored.jumpingSetup?.revision ?? null);
+        if (!isCurrent) refuse('results_stale', 'Открытая редакция устарела.');
         row.current = { ...command, revision: expectedRevision + 1, summary: null };
     };
     const program = startProgram({
@@ -309,6 +312,20 @@ test('norms that changed elsewhere are loaded without losing the protocol that i
     await press('Загрузить актуальные нормы');
     await waitFor(() => expect(field('Норма времени фазы 1, с').value).toBe('46,000'));
     expect(screen.getAllByLabelText<HTMLInputElement>('Установленное время, с')[0]!.value).toBe('44,1');
+});
+
+test('a protocol typed under old norms is saved after a look at the new ones', async () => {
+    const { stored, saved } = startResults(jumping);
+    render(<Editor id="jumping" />);
+    await press('Лебедева Ольга · Вихрь');
+    stored.jumpingSetup = { ...jumping.jumpingSetup!, revision: 2, timing: 'hand', timeAllowed: ['46.000', '31.000'] };
+    await user.keyboard('44,1{Enter}');
+    await press('Загрузить редакцию для сверки');
+    await screen.findByText('Нормы времени по фазам · 46,000 / 31,000 с · Хронометраж ручной');
+    await press('Продолжить после сверки, сохранив мой ввод');
+    await press('Сохранить черновик');
+    await screen.findByText('Черновик сохранён.');
+    expect(saved[1]).toMatchObject({ expectedSetupRevision: 2, input: { phases: [{ elapsed: '44.100' }, {}] } });
 });
 
 test('the order of the starts is that which was saved in another section meanwhile', async () => {
