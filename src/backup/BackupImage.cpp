@@ -55,22 +55,18 @@ DatabaseResult<std::vector<SchemaRow>> schema_of_version(std::uint32_t version)
     return read_schema_rows(model);
 }
 
-DatabaseResult<> delete_return_requests(Connection& copy)
+Result<> clean(Connection& copy, CoordinatorClaims claims)
 {
-    constexpr auto guard = "local_draw_lan_return_request_no_delete";
     auto transaction = TRY(Transaction::begin(copy));
-    auto guard_sql = TRY(read_trigger_sql(copy, guard));
-    TRY(execute_batch(copy, std::string("DROP TRIGGER main.") + guard + "; DELETE FROM main.local_draw_lan_return_request"));
-    TRY(execute_batch(copy, guard_sql));
-    return transaction.commit();
-}
-
-DatabaseResult<> clean(Connection& copy, CoordinatorClaims claims)
-{
-    TRY(delete_return_requests(copy));
+    TRY(without_trigger(copy, "local_draw_lan_return_request_no_delete", [&]() -> Result<> {
+        TRY(execute_batch(copy, "DELETE FROM main.local_draw_lan_return_request"));
+        return {};
+    }));
     if (claims == CoordinatorClaims::Drop)
         TRY(clear_draw_lan_coordinators(copy));
-    return execute_batch(copy, "VACUUM");
+    TRY(transaction.commit());
+    TRY(execute_batch(copy, "VACUUM"));
+    return {};
 }
 
 }

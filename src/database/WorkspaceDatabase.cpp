@@ -81,9 +81,13 @@ DatabaseResult<bool> workspace_holds_rows(Connection& connection)
         {}, &Row::column_flag);
 }
 
-DatabaseResult<std::string> read_trigger_sql(Connection& connection, std::string_view trigger)
+Result<> without_trigger(Connection& connection, std::string const& trigger, std::function<Result<>()> const& step)
 {
-    return query_one_row(connection, "SELECT sql FROM main.sqlite_schema WHERE type = 'trigger' AND name = ?1", { trigger }, &Row::column_text);
+    auto sql = TRY(query_one_row(connection, "SELECT sql FROM main.sqlite_schema WHERE type = 'trigger' AND name = ?1", { trigger }, &Row::column_text));
+    TRY(execute_batch(connection, "DROP TRIGGER main." + trigger));
+    TRY(step());
+    TRY(execute_batch(connection, sql));
+    return {};
 }
 
 DatabaseResult<> clear_draw_lan_coordinators(Connection& connection)

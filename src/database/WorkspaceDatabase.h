@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 
 #include "database/Query.h"
 
@@ -26,8 +27,9 @@ DatabaseResult<> run_workspace_migrations(Connection&, std::uint32_t from, std::
 // Whether anything was ever stored in the workspace.
 DatabaseResult<bool> workspace_holds_rows(Connection&);
 
-// The statement that made the trigger, for who drops it and makes it again.
-DatabaseResult<std::string> read_trigger_sql(Connection&, std::string_view trigger);
+// Takes a trigger away for the time of a step and puts it back as it was. Belongs into a transaction, which must not be
+// committed when this fails.
+Result<> without_trigger(Connection&, std::string const& trigger, std::function<Result<>()> const& step);
 
 // Takes back this computer's claim to coordinate the start orders.
 DatabaseResult<> clear_draw_lan_coordinators(Connection&);

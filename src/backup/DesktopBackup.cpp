@@ -1,0 +1,182 @@
+#include "backup/DesktopBackup.h"
+
+#include "backup/BackupImage.h"
+#include "base/Base64Url.h"
+#include "draw/DrawReserve.h"
+#include "platform/Sealing.h"
+
+namespace {
+
+struct Format {
+    std::string_view tag;
+    std::string_view context;
+    std::string_view name_prefix;
+    std::string_view extension;
+    // Why the state of the coordinator's role does not allow such a backup.
+    char const* refusal;
+
+    Bytes magic() const { return join_bytes(tag, std::uint8_t { 0 }, std::uint8_t { 1 }); }
+};
+
+constexpr auto role_is_handed_over = "Роль уже передана. Повторно выпустите файл передачи с исходным запросом.";
+
+// In the order of the kinds.
+constexpr Format formats[] {
+    { "TREVALON-BACKUP", "trevalon.desktop-backup:1", "trevalon-backup-", ".trevalon-backup", role_is_handed_over },
+    { "TREVALON-LAN-RESERVE-BACKUP", "trevalon.desktop-draw-lan-reserve-backup:1", "trevalon-lan-reserve-", ".trevalon-lan-backup", role_is_handed_over },
+    { "TREVALON-LAN-RETURN", "trevalon.desktop-draw-lan-return-backup:1", "trevalon-lan-return-", ".trevalon-lan-return", "Сначала завершите передачу роли на резерве." },
+    { "TREVALON-LAN-REARM", "trevalon.desktop-draw-lan-rearm-backup:1", "trevalon-lan-rearm-", ".trevalon-lan-rearm", "Файл доступен для подготовленного повторного подключения резерва." },
+};
+
+Format const& format_of(DesktopBackupKind kind)
+{
+    return formats[static_cast<std::size_t>(kind)];
+}
+
+Result<bool> has_current_rearm(Connection& connection, Bytes32 const& digest, std::optional<DrawLanFailover> const& failover)
+{
+    auto rearm = TRY(read_draw_lan_rearm(connection, digest));
+    return rearm && failover->mode == DrawLanFailoverMode::Proxied
+        && rearm->proof.seed_digest == TRY(derive_reserve_seed_digest(connection, digest, rearm->proof.coordinator_id));
+}
+
+// Whether the role of the coordinator is where a backup of this kind makes sense.
+Result<bool> handover_state_admits(Connection& connection, DesktopRoster const& roster, DesktopBackupKind kind)
+{
+    using Mode = DrawLanFailoverMode;
+
+    auto digest = TRY(roster_digest_for_competition(connection, roster));
+    auto returning = TRY(read_draw_lan_return_phase(connection, digest));
+    auto failover = TRY(read_draw_lan_failover(connection, digest));
+    bool is_released = returning && !returning->is_received;
+    switch (kind) {
+    case DesktopBackupKind::Workspace:
+        return !is_released;
+    case DesktopBackupKind::Reserve:
+        return !is_released && failover && (failover->mode == Mode::Paired || failover->mode == Mode::Promoted);
+    case DesktopBackupKind::Return:
+        return is_released && failover->mode == Mode::Promoted;
+    case DesktopBackupKind::Rearm:
+        return !returning && TRY(has_current_rearm(connection, digest, failover));
+    }
+    return false;
+}
+
+// With the columns by which its rows are known; these come first.
+struct RestoredTable {
+    char const* name;
+    int key_columns;
+};
+
+// Whatever a row refers to comes before it. Missing are the tables that say who this computer is.
+constexpr RestoredTable restored_tables[] {
+    { "local_workspace", 1 },
+    { "local_operation", 1 },
+    { "local_roster_import", 1 },
+    { "local_draw_revision", 4 },
+    { "local_result_setup", 3 },
+    { "local_result_revision", 5 },
+    { "local_score_operation", 4 },
+    { "local_jumping_operation", 4 },
+    { "local_jumping_review", 4 },
+    { "local_draw_lan_receipt", 4 },
+    { "local_draw_lan_line", 2 },
+    { "local_draw_lan_confirmed", 3 },
+    { "local_draw_lan_failover", 2 },
+    { "local_draw_lan_return", 3 },
+    { "local_draw_lan_rearm", 3 },
+};
+
+DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destination, RestoredTable const& table)
+{
+    std::string select = std::string("SELECT * FROM main.") + table.name + " ORDER BY 1";
+    for (int column = 2; column <= table.key_columns; ++column)
+        select += ", " + std::to_string(column);
+    auto rows = TRY(Statement::prepare(source, select));
+
+    std::vector<Value> values(static_cast<std::size_t>(rows.row().column_count()), std::nullopt);
+    std::string insert = std::string("INSERT INTO main.") + table.name + " VALUES (?";
+    for (std::size_t column = 1; column < values.size(); ++column)
+        insert += ", ?";
+    auto insertion = TRY(Statement::prepare(destination, insert + ")"));
+
+    while (TRY(rows.step())) {
+        auto row = rows.row();
+        for (std::size_t column = 0; column < values.size(); ++column)
+            values[column] = row.column_value(static_cast<int>(column));
+        TRY(insertion.bind(values));
+        TRY(insertion.step());
+    }
+    return {};
+}
+
+Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
+{
+    auto transaction = TRY(Transaction::begin(workspace));
+    if (TRY(workspace_holds_rows(workspace)))
+        return fail(ErrorCode::backup_destination_not_empty);
+    // A set-up that has its results comes at the revision at which it stopped.
+    TRY(without_trigger(workspace, "local_result_setup_initial_revision", [&]() -> Result<> {
+        for (auto const& table : restored_tables)
+            TRY_OR(copy_backup_table_rows(backup, workspace, table), ErrorCode::backup_invalid);
+        return {};
+    }));
+    TRY(transaction.commit());
+    return {};
+}
+
+}
+
+Result<SavedFileLocation> write_desktop_backup_file(Connection& connection, std::filesystem::path const& workspace_folder, OpenRoster const& open, DesktopBackupKind kind)
+{
+    constexpr auto failure = ErrorCode::backup_writing_failed;
+    auto const& format = format_of(kind);
+
+    if (!TRY(handover_state_admits(connection, open.roster, kind)))
+        return fail(WorkspaceError { ErrorCode::draw_lan_conflict, format.refusal });
+    auto copy = TRY(copy_for_backup(connection, kind == DesktopBackupKind::Workspace ? CoordinatorClaims::Keep : CoordinatorClaims::Drop));
+    // What was just copied must open again, and still be what the operator sees.
+    auto copied = TRY(load_roster_import(copy, encode_base64url(open.key)));
+    if (copied.roster != open.roster || !TRY(handover_state_admits(copy, open.roster, kind)))
+        return fail(failure);
+
+    auto magic = format.magic();
+    auto sealed = TRY_OR(seal_record(open.key, bytes_of(format.context), TRY(pack_backup_image(copy))), failure);
+    if (magic.size() + sealed.size() > greatest_backup_size)
+        return fail(failure);
+    auto file = TRY(backups_folder.create_file(workspace_folder, format.name_prefix, format.extension));
+    TRY(file.append(magic));
+    TRY(file.append(sealed));
+    return file.publish();
+}
+
+Result<SavedFileLocation> write_reserve_journal_copy(Connection& connection, std::filesystem::path const& workspace_folder, OpenRoster const& open)
+{
+    auto failover = TRY(read_draw_lan_failover(connection, TRY(roster_digest_for_competition(connection, open.roster))));
+    if (!failover || failover->mode == DrawLanFailoverMode::Proxied || failover->mode == DrawLanFailoverMode::Prepared)
+        return fail(WorkspaceError { ErrorCode::draw_lan_conflict, "Копия журнала доступна после подключения резерва к основному координатору." });
+    return write_desktop_backup_file(connection, workspace_folder, open, DesktopBackupKind::Reserve);
+}
+
+Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Connection& workspace, ByteView file, std::string_view transfer_code, DesktopBackupKind kind)
+{
+    constexpr auto failure = ErrorCode::backup_invalid;
+    constexpr std::uint32_t first_version_with_rearm = 10;
+    auto const& format = format_of(kind);
+
+    auto magic = format.magic();
+    if (file.size() > greatest_backup_size || !text_of(file).starts_with(text_of(magic)))
+        return fail(failure);
+    auto key = decode_transfer_code(transfer_code);
+    if (!key)
+        return fail(ErrorCode::invalid_transfer_code);
+    auto image = TRY_OR(open_sealed_record(*key, bytes_of(format.context), file.subspan(magic.size())), failure);
+    auto backup = TRY_OR(open_backup_image(image, kind == DesktopBackupKind::Rearm ? first_version_with_rearm : oldest_backup_version), failure);
+
+    auto open = TRY_OR(load_roster_import(backup, transfer_code), failure);
+    auto status = TRY_OR(read_workspace_summary(backup), failure);
+    if (!TRY_OR(handover_state_admits(backup, open.roster, kind), failure))
+        return fail(failure);
+    TRY(fill_empty_workspace(workspace, backup));
+    return std::pair(std::move(open), std::move(status));
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "roster/RosterStore.h"
+#include "workspace/SavedFiles.h"
+
+// Backup files, with which another computer goes on with a competition. Whoever has the transfer code of the roster can open
+// them, and nobody else:
+//
+//     offset  length  content
+//     0       t       tag of the kind, in ASCII
+//     t       2       0, 1
+//     t + 2   n       image of the workspace (backup/BackupImage.h) as a sealed record (platform/Sealing.h) under the
+//                     roster's key, with the context of the kind as its associated data
+//
+// A file has at most 64 MiB. All kinds but the first carry the journal of start orders between a coordinator and its
+// reserve (draw/DrawReserve.h).
+
+enum class DesktopBackupKind : std::uint8_t {
+    Workspace,
+    Reserve, // the reserve's journal, for a third computer
+    Return, // the role and the journal on their way back to the coordinator
+    Rearm, // the coordinator's journal, to prepare the reserve anew
+};
+
+constexpr SavedFileFolder backups_folder { "backups", ErrorCode::backup_writing_failed };
+
+// Saves the workspace as it stands at one moment; others may go on writing. draw_lan_conflict while the role of the
+// coordinator is where this kind makes no sense.
+Result<SavedFileLocation> write_desktop_backup_file(Connection&, std::filesystem::path const& workspace_folder, OpenRoster const&, DesktopBackupKind);
+
+// The reserve's backup, which the operator may ask for once the coordinator has met the reserve.
+Result<SavedFileLocation> write_reserve_journal_copy(Connection&, std::filesystem::path const& workspace_folder, OpenRoster const&);
+
+// Fills an empty workspace from a backup file, with all of it or nothing. Every history comes as it was, with its numbers
+// and times; this computer writes on under a name of its own. A file that is damaged, of another kind, or sealed with
+// another code is backup_invalid, and a workspace that holds anything backup_destination_not_empty.
+Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Connection&, ByteView file, std::string_view transfer_code, DesktopBackupKind);

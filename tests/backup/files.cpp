@@ -1,0 +1,233 @@
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "backup/BackupImage.h"
+#include "backup/DesktopBackup.h"
+#include "base/Base64Url.h"
+#include "draw/DrawReserve.h"
+#include "support/RosterMaker.h"
+#include "support/TemporaryFolder.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
+
+// A workspace with an open roster. In its rows D stands for the digest of the package, and id(n) for an identifier.
+class Workspace {
+public:
+    Workspace()
+    {
+        auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), code);
+        open = open_desktop_roster_package(package, code).value();
+        EXPECT_TRUE(store_roster_import(database, package, open.roster));
+    }
+
+    void add(std::string rows)
+    {
+        for (std::size_t at; (at = rows.find("(1, D")) != std::string::npos;)
+            rows.replace(at, 5, "(1, (SELECT package_digest FROM local_roster_import)");
+        for (std::size_t at; (at = rows.find("id(")) != std::string::npos;)
+            rows.replace(at, 3, "printf('%036d', ");
+        auto added = execute_batch(database, rows);
+        EXPECT_TRUE(added) << rows << added.error().text;
+    }
+
+    Result<SavedFileLocation> save(DesktopBackupKind kind = DesktopBackupKind::Workspace)
+    {
+        return write_desktop_backup_file(database, folder.path, open, kind);
+    }
+
+    Bytes saved_bytes(DesktopBackupKind kind = DesktopBackupKind::Workspace)
+    {
+        auto location = save(kind).value();
+        return read_file(fs::path(location.directory) / location.filename, greatest_backup_size).value();
+    }
+
+    TemporaryFolder folder;
+    Connection database { open_workspace_database(folder.path / "workspace.sqlite3").value() };
+    OpenRoster open;
+};
+
+struct EmptyWorkspace {
+    auto restore(ByteView file, std::string_view transfer_code = code, DesktopBackupKind kind = DesktopBackupKind::Workspace)
+    {
+        return restore_desktop_backup_file(database, file, transfer_code, kind);
+    }
+
+    TemporaryFolder folder;
+    Connection database { open_workspace_database(folder.path / "workspace.sqlite3").value() };
+};
+
+std::vector<std::string> list(Connection& database, std::string const& sql)
+{
+    return query_all_rows(database, sql, {}, &Row::column_text).value();
+}
+
+std::vector<std::string> rows_of(Connection& database, std::string const& table)
+{
+    std::string columns;
+    for (auto const& column : list(database, "SELECT name FROM pragma_table_info('" + table + "')"))
+        columns += (columns.empty() ? "quote(" : " || ' ' || quote(") + column + ")";
+    return list(database, "SELECT " + columns + " FROM " + table + " ORDER BY 1");
+}
+
+}
+
+TEST(DesktopBackup, BringsEveryHistoryToAnotherComputer)
+{
+    Workspace workspace;
+    workspace.add(R"(
+        INSERT INTO local_draw_revision VALUES (1, D, id(7), 1, randomblob(40), 100), (1, D, id(7), 2, randomblob(40), 90), (1, D, id(6), 1, randomblob(40), 95);
+        INSERT INTO local_result_setup VALUES (1, D, id(7), 1, randomblob(40), 101);
+        UPDATE local_result_setup SET revision = 2, sealed_record = randomblob(40), recorded_at = 102;
+        INSERT INTO local_result_revision VALUES (1, D, id(7), id(8), 1, randomblob(40), 103), (1, D, id(7), id(8), 2, randomblob(40), 104);
+        INSERT INTO local_score_replica VALUES (1, id(9));
+        INSERT INTO local_score_operation VALUES (1, D, id(9), 2, randomblob(40)), (1, D, id(9), 1, randomblob(40));
+        INSERT INTO local_jumping_replica VALUES (1, id(9));
+        INSERT INTO local_jumping_operation VALUES (1, D, id(9), 9223372036854775807, randomblob(40));
+        INSERT INTO local_jumping_review VALUES (1, D, id(7), id(8), id(9), 9223372036854775807);
+        INSERT INTO local_draw_lan_receipt VALUES (1, D, id(7), id(1), randomblob(32), randomblob(32), 2);
+        INSERT INTO local_draw_lan_line VALUES (1, D, id(1));
+        INSERT INTO local_draw_lan_coordinator VALUES (1, D, id(2));
+        INSERT INTO local_draw_lan_lease VALUES (1, D, id(7), id(3), id(4), randomblob(32), 2, hex(randomblob(32)), 1);
+        INSERT INTO local_draw_lan_confirmed VALUES (1, D, id(7), id(1), 2, randomblob(40));
+        INSERT INTO local_draw_lan_failover VALUES (1, D, 'proxied', id(1), id(5), hex(randomblob(32)));
+        INSERT INTO local_draw_lan_return_request VALUES (1, D, id(5), id(6), hex(randomblob(32)));
+        INSERT INTO local_draw_lan_return VALUES (1, D, id(4), id(6), hex(randomblob(32)), 'released');
+        INSERT INTO local_draw_lan_rearm VALUES (1, D, id(5), id(4), id(6), hex(randomblob(32)));
+        INSERT INTO local_managed_draw_web VALUES (1, D, id(7), randomblob(40));
+    )");
+    auto const file = workspace.saved_bytes();
+    EXPECT_TRUE(text_of(file).starts_with(std::string_view("TREVALON-BACKUP\0\1\1", 18)));
+
+    EmptyWorkspace other;
+    auto const schema = rows_of(other.database, "sqlite_schema");
+    auto restored = other.restore(file).value();
+    EXPECT_EQ(restored.first.roster, workspace.open.roster);
+    EXPECT_EQ(restored.first.key, workspace.open.key);
+    EXPECT_EQ(restored.second, read_workspace_summary(workspace.database));
+    EXPECT_EQ(restored.second, read_workspace_summary(other.database));
+
+    std::vector<std::string> left_out;
+    for (auto const& table : list(workspace.database, "SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name")) {
+        auto original = rows_of(workspace.database, table);
+        EXPECT_FALSE(original.empty()) << table;
+        auto copy = rows_of(other.database, table);
+        if (copy.empty())
+            left_out.push_back(table);
+        else
+            EXPECT_EQ(copy, original) << table;
+    }
+    EXPECT_THAT(left_out, testing::ElementsAre("local_draw_lan_coordinator", "local_draw_lan_lease", "local_draw_lan_return_request", "local_jumping_replica", "local_managed_draw_web", "local_score_replica"));
+
+    // The schema guards the restored histories as before.
+    EXPECT_EQ(validate_backup_schema(other.database), workspace_schema_version);
+    EXPECT_FALSE(execute_batch(other.database, "UPDATE local_result_setup SET revision = 3"));
+    EXPECT_EQ(other.restore(file).error(), ErrorCode::backup_destination_not_empty);
+}
+
+TEST(DesktopBackup, IsRefusedUnlessEveryByteIsRight)
+{
+    Workspace workspace;
+    auto const file = workspace.saved_bytes();
+    EmptyWorkspace other;
+    constexpr std::size_t magic_size = 17;
+
+    for (std::size_t size : { std::size_t { 0 }, magic_size - 1, magic_size, magic_size + 29, file.size() - 1 })
+        EXPECT_EQ(other.restore(ByteView(file).first(size)).error(), ErrorCode::backup_invalid) << size;
+    for (std::size_t position : { std::size_t { 0 }, magic_size - 1, magic_size, magic_size + 1, magic_size + 13, magic_size + 29, file.size() - 1 }) {
+        auto damaged = file;
+        damaged[position] ^= 1;
+        EXPECT_EQ(other.restore(damaged).error(), ErrorCode::backup_invalid) << position;
+    }
+    auto large = file;
+    large.resize(greatest_backup_size + 1);
+    EXPECT_EQ(other.restore(large).error(), ErrorCode::backup_invalid);
+
+    EXPECT_EQ(other.restore(file, 'B' + code.substr(1)).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, code, DesktopBackupKind::Reserve).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, code.substr(1)).error(), ErrorCode::invalid_transfer_code);
+    EXPECT_EQ(other.restore(Bytes(100), code.substr(1)).error(), ErrorCode::backup_invalid);
+
+    EXPECT_EQ(workspace_holds_rows(other.database), false);
+    EXPECT_TRUE(other.restore(file));
+}
+
+TEST(DesktopBackup, IsNotSavedOfWhatCannotBeRestored)
+{
+    Workspace workspace;
+    workspace.open.key[0] ^= 1;
+    EXPECT_EQ(workspace.save().error(), ErrorCode::invalid_roster_package);
+    workspace.open.key[0] ^= 1;
+    workspace.open.roster.programs[0].name = "Другая езда";
+    EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
+    workspace.open.roster = load_roster_import(workspace.database, code).value().roster;
+
+    workspace.add("CREATE INDEX extra ON local_operation (kind)");
+    EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
+    workspace.add("DROP INDEX extra");
+    workspace.add("CREATE TABLE extra AS SELECT zeroblob(67108864)");
+    EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
+    workspace.add("DROP TABLE extra; VACUUM");
+    EXPECT_FALSE(fs::exists(workspace.folder.path / "backups"));
+    EXPECT_TRUE(workspace.save());
+}
+
+// Which kinds of files the computers may write at each step from the first reserve to the second.
+TEST(DesktopBackup, FollowsTheRoleOfTheCoordinator)
+{
+    struct Step {
+        std::string rows;
+        std::vector<DesktopBackupKind> kinds;
+    };
+    using enum DesktopBackupKind;
+    auto failover = [](std::string const& mode) {
+        return "INSERT INTO local_draw_lan_line VALUES (1, D, id(1));"
+               "INSERT INTO local_draw_lan_failover VALUES (1, D, '"
+            + mode + "', id(1), id(2), 'SEED');";
+    };
+    auto returned = [](std::string const& phase) { return "INSERT INTO local_draw_lan_return VALUES (1, D, id(2), id(3), hex(zeroblob(32)), '" + phase + "');"; };
+    std::string const rearm = "INSERT INTO local_draw_lan_rearm VALUES (1, D, id(2), id(4), id(5), 'SEED');";
+    std::vector<Step> const steps {
+        { "", { Workspace } },
+        { failover("proxied"), { Workspace } },
+        { failover("prepared"), { Workspace } },
+        { failover("paired"), { Workspace, Reserve } },
+        { failover("promoted"), { Workspace, Reserve } },
+        { failover("promoted") + returned("released"), { Return } },
+        { failover("promoted") + returned("received"), { Workspace, Reserve } },
+        { failover("proxied") + rearm, { Workspace, Rearm } },
+        { failover("prepared") + rearm, { Workspace } },
+        // Drawn after the reserve was to be prepared anew.
+        { failover("proxied") + rearm + "INSERT INTO local_draw_revision VALUES (1, D, id(7), 1, zeroblob(40), 1)", { Workspace } },
+    };
+    std::string const refusals[] {
+        "Роль уже передана. Повторно выпустите файл передачи с исходным запросом.",
+        "Роль уже передана. Повторно выпустите файл передачи с исходным запросом.",
+        "Сначала завершите передачу роли на резерве.",
+        "Файл доступен для подготовленного повторного подключения резерва.",
+    };
+
+    for (auto const& step : steps) {
+        class Workspace workspace;
+        auto digest = roster_digest_for_competition(workspace.database, workspace.open.roster).value();
+        auto seed = derive_reserve_seed_digest(workspace.database, digest, "000000000000000000000000000000000001").value();
+        auto rows = step.rows;
+        for (std::size_t at; (at = rows.find("SEED")) != std::string::npos;)
+            rows.replace(at, 4, seed);
+        workspace.add(rows);
+
+        for (auto kind : { Workspace, Reserve, Return, Rearm }) {
+            auto saved = workspace.save(kind);
+            bool const is_allowed = std::ranges::find(step.kinds, kind) != step.kinds.end();
+            ASSERT_EQ(saved.has_value(), is_allowed) << step.rows << int(kind);
+            if (is_allowed)
+                EXPECT_TRUE(EmptyWorkspace().restore(workspace.saved_bytes(kind), code, kind)) << step.rows << int(kind);
+            else
+                EXPECT_EQ(saved.error(), (WorkspaceError { ErrorCode::draw_lan_conflict, refusals[int(kind)] }));
+        }
+    }
+}
