@@ -217,7 +217,7 @@ Result<OpenedWorkspaceSlot> import_workspace_slot(fs::path const& data_folder, s
         return fail(ErrorCode::roster_conflict);
     if (is_legacy_slot_free)
         return store_in(legacy_slot);
-    return create_staged_slot(data_folder, [&](Connection& database, fs::path const&) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
+    return create_staged_slot(data_folder, [&](Connection& database) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
         auto status = TRY(store_roster_import(database, package, opened.roster));
         return std::pair(std::move(opened), status);
     });
@@ -235,7 +235,7 @@ Result<OpenedWorkspaceSlot> create_staged_slot(fs::path const& data_folder, Fill
     auto staging = TRY(PendingFolder::create(slots_folder(data_folder), ".staging-"));
     auto fill_staging = [&]() -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
         auto database = TRY(open_workspace_database(database_in(staging.temporary_path())));
-        return fill(database, staging.temporary_path());
+        return fill(database);
     };
     auto [roster, status] = TRY(fill_staging());
     auto id = TRY(random_uuid()).to_string();

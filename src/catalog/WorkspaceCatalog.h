@@ -62,7 +62,7 @@ Result<OpenedWorkspaceSlot> import_workspace_slot(std::filesystem::path const& d
 // The right to make slots. Nobody waits for it: workspace_busy while someone else has it.
 Result<FileLock> acquire_catalog_lock(std::filesystem::path const& data_folder);
 
-// Makes a slot out of what the given step puts into its empty database, which lies in the given folder. Nothing remains
-// when the step fails. Needs the catalog lock.
-using FillSlot = std::function<Result<std::pair<OpenRoster, WorkspaceSummary>>(Connection&, std::filesystem::path const& folder)>;
+// Makes a slot out of what the given step puts into its empty database. Nothing remains when the step fails. Needs the
+// catalog lock.
+using FillSlot = std::function<Result<std::pair<OpenRoster, WorkspaceSummary>>(Connection&)>;
 Result<OpenedWorkspaceSlot> create_staged_slot(std::filesystem::path const& data_folder, FillSlot const&);

@@ -11,6 +11,7 @@ CommandTable const& all_commands()
         draw_commands(),
         result_commands(),
         report_commands(),
+        backup_commands(),
     };
     return commands;
 }

@@ -30,3 +30,4 @@ std::span<Command const> roster_commands();
 std::span<Command const> draw_commands();
 std::span<Command const> result_commands();
 std::span<Command const> report_commands();
+std::span<Command const> backup_commands();

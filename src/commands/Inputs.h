@@ -68,3 +68,5 @@ struct FileBody {
         return FileBody { std::move(*call.body) };
     }
 };
+
+using BackupFile = FileBody<64, ErrorCode::backup_invalid>;

@@ -1,5 +1,7 @@
+#include "backup/DesktopBackup.h"
 #include "catalog/WorkspaceCatalog.h"
 #include "commands/CommandTable.h"
+#include "commands/Inputs.h"
 
 namespace commands {
 
@@ -58,11 +60,27 @@ Result<WorkspaceSlotOpening> import_workspace_slot(ApplicationCall& call, std::s
     return switch_to_slot(state, std::move(claim), TRY(::import_workspace_slot(state.data_folder, package, transfer_code)));
 }
 
+Result<OpenedWorkspaceSlot> restore_into_new_slot(std::filesystem::path const& data_folder, ByteView backup, std::string_view transfer_code)
+{
+    auto lock = TRY(acquire_catalog_lock(data_folder));
+    return create_staged_slot(data_folder, [&](Connection& database) {
+        return restore_desktop_backup_file(database, backup, transfer_code, DesktopBackupKind::Workspace);
+    });
+}
+
+Result<WorkspaceSlotOpening> restore_workspace_slot(ApplicationCall& call, BackupFile const& file, TransferCodeHeader const& transfer_code)
+{
+    auto& state = call.state;
+    auto claim = TRY(state.scopes.claim_current_workspace());
+    return switch_to_slot(state, std::move(claim), TRY(restore_into_new_slot(state.data_folder, file.bytes, transfer_code.text)));
+}
+
 constexpr Command slot_commands[] {
     command<list_workspace_slots>("list_workspace_slots"),
     command<find_workspace_slots_by_code>("find_workspace_slots_by_code", { "transferCode" }),
     command<open_workspace_slot>("open_workspace_slot", { "slotId", "transferCode" }),
     command<import_workspace_slot>("import_workspace_slot", { "packageText", "transferCode" }),
+    command<restore_workspace_slot>("restore_workspace_slot"),
 };
 
 }

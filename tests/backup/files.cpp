@@ -168,12 +168,11 @@ TEST(DesktopBackup, IsNotSavedOfWhatCannotBeRestored)
 
     workspace.add("CREATE INDEX extra ON local_operation (kind)");
     EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
-    workspace.add("DROP INDEX extra");
-    workspace.add("CREATE TABLE extra AS SELECT zeroblob(67108864)");
-    EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
-    workspace.add("DROP TABLE extra; VACUUM");
     EXPECT_FALSE(fs::exists(workspace.folder.path / "backups"));
+    workspace.add("DROP INDEX extra");
     EXPECT_TRUE(workspace.save());
+    workspace.add("CREATE TABLE extra AS SELECT zeroblob(67108864); DROP TABLE extra");
+    EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
 }
 
 // Which kinds of files the computers may write at each step from the first reserve to the second.
@@ -229,5 +228,13 @@ TEST(DesktopBackup, FollowsTheRoleOfTheCoordinator)
             else
                 EXPECT_EQ(saved.error(), (WorkspaceError { ErrorCode::draw_lan_conflict, refusals[int(kind)] }));
         }
+
+        // Asked for by the operator, the reserve's backup has a refusal of its own where there is no reserve yet.
+        auto journal = write_reserve_journal_copy(workspace.database, workspace.folder.path, workspace.open);
+        bool const is_paired = step.rows.find("paired") != std::string::npos || step.rows.find("promoted") != std::string::npos;
+        if (!is_paired)
+            EXPECT_EQ(journal.error().message, "Копия журнала доступна после подключения резерва к основному координатору.");
+        else
+            EXPECT_EQ(journal.has_value(), std::ranges::find(step.kinds, Reserve) != step.kinds.end());
     }
 }

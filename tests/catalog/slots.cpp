@@ -120,7 +120,7 @@ TEST_F(Catalog, LeavesNothingOfAnImportThatFails)
     {
         auto lock = acquire_catalog_lock(data).value();
         EXPECT_EQ(import_workspace_slot(data, spring, spring_code).error(), ErrorCode::workspace_busy);
-        auto failed = create_staged_slot(data, [](Connection& database, fs::path const&) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
+        auto failed = create_staged_slot(data, [](Connection& database) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
             TRY(create_local_workspace(database, "Проба"));
             return fail(ErrorCode::backup_invalid);
         });
