@@ -42,10 +42,15 @@ struct SchemaRow {
 
 DatabaseResult<std::vector<SchemaRow>> read_schema_rows(Connection& database)
 {
+    // The pages of a hostile image may refer to each other so that its schema never ends. Ours takes some thousand steps.
+    sqlite3_progress_handler(
+        database.handle(), 1'000'000, [](void*) { return 1; }, nullptr);
     // A program that was built with other line ends has written them into its databases.
-    return query_all_rows(database,
+    auto rows = query_all_rows(database,
         "SELECT type, name, tbl_name, replace(sql, char(13, 10), char(10)) FROM main.sqlite_schema ORDER BY type, name", {},
         [](Row const& row) { return SchemaRow { row.column_text(0), row.column_text(1), row.column_text(2), row.column_optional_text(3) }; });
+    sqlite3_progress_handler(database.handle(), 0, nullptr, nullptr);
+    return rows;
 }
 
 DatabaseResult<std::vector<SchemaRow>> schema_of_version(std::uint32_t version)

@@ -110,3 +110,34 @@ TEST(BackupImage, IsRefusedWhenDamaged)
     EXPECT_NE(changed([](Bytes& copy) { copy.resize(copy.size() / 2); }), SQLITE_OK);
     EXPECT_NE(changed([](Bytes& copy) { std::fill(copy.begin() + 100, copy.end(), 0); }), SQLITE_OK);
 }
+
+// The last page of the schema gives way to a page that names another one forty times, which names a third one forty times, and
+// so on. Reading every row would take longer than anybody lives.
+TEST(BackupImage, IsRefusedWithAnEndlessSchema)
+{
+    auto database = create_database(12);
+    // Its only page passes for one of the schema.
+    ASSERT_TRUE(execute_batch(database, "CREATE TABLE last_page (type, name, tbl_name, rootpage, sql);"
+                                        "INSERT INTO last_page SELECT * FROM sqlite_schema WHERE sql IS NULL LIMIT 1"));
+    auto next = query_one_row(database, "SELECT rootpage FROM sqlite_schema WHERE name = 'last_page'", {}, &Row::column_u32).value();
+    auto image = pack_backup_image(database).value();
+    auto const page_size = read_pragma_value(database, "page_size", &Row::column_u32).value();
+
+    constexpr std::uint16_t children = 40;
+    auto const cells = static_cast<std::uint16_t>(page_size - 5 * children);
+    for (int level = 0; level < 12; ++level) {
+        auto page = join_bytes(std::uint8_t { 5 }, std::uint16_t { 0 }, children, cells, std::uint8_t { 0 }, next);
+        for (std::uint16_t child = 0; child < children; ++child)
+            append_to(page, static_cast<std::uint16_t>(cells + 5 * child));
+        page.resize(cells);
+        for (int child = 0; child < children; ++child)
+            append_to(page, join_bytes(next, std::uint8_t { 1 }));
+        append_to(image, page);
+        next = static_cast<std::uint32_t>(image.size() / page_size);
+    }
+    constexpr std::size_t page_count_offset = 28;
+    constexpr std::size_t last_child_of_schema_offset = 108;
+    for (auto offset : { page_count_offset, last_child_of_schema_offset })
+        std::ranges::copy(join_bytes(next), image.begin() + static_cast<std::ptrdiff_t>(offset));
+    EXPECT_EQ(refusal(image), SQLITE_INTERRUPT);
+}
