@@ -1,5 +1,6 @@
 #include "commands/CommandTable.h"
 #include "roster/RosterStore.h"
+#include "update/RosterUpdate.h"
 
 namespace commands {
 
@@ -20,9 +21,28 @@ Result<WorkspaceRosterStatus> import_desktop_roster(DefaultWorkspaceCall& call, 
     return WorkspaceRosterStatus { std::move(status), std::move(opened.roster) };
 }
 
+Result<DesktopRosterComparison> compare_desktop_roster(ScopedCall& call, std::string const& package, std::string const& transfer_code)
+{
+    auto session = TRY(call.state.session.hold());
+    return compare_roster_package(session->roster, package, transfer_code);
+}
+
+Result<DesktopRosterUpdatePreview> preview_desktop_roster_update(SessionCall& call, std::string const& package, std::string const& transfer_code)
+{
+    return preview_roster_update(call.database, *call.session, package, transfer_code);
+}
+
+Result<SavedFileLocation> export_desktop_roster_update(SessionCall& call, std::string const& package, std::string const& transfer_code, std::string const& token)
+{
+    return export_roster_update(call.database, call.folder(), *call.session, package, transfer_code, token);
+}
+
 constexpr Command roster_commands[] {
     command<open_desktop_roster>("open_desktop_roster", { "transferCode" }),
     command<import_desktop_roster>("import_desktop_roster", { "packageText", "transferCode" }),
+    command<compare_desktop_roster>("compare_desktop_roster", { "packageText", "transferCode" }),
+    command<preview_desktop_roster_update>("preview_desktop_roster_update", { "packageText", "transferCode" }, ManagedAccess::Work),
+    command<export_desktop_roster_update>("export_desktop_roster_update", { "packageText", "transferCode", "token" }),
 };
 
 }

@@ -1,0 +1,360 @@
+#include "update/RosterUpdate.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "base/Base64Url.h"
+#include "base/Hex.h"
+#include "base/Text.h"
+#include "base/Time.h"
+#include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
+#include "jumping/ProtocolReview.h"
+#include "platform/Sealing.h"
+#include "results/Results.h"
+#include "scores/ResultMarks.h"
+
+static constexpr json::Field blocker_fields[] {
+    json::field<&DesktopRosterUpdateBlocker::kind>("kind"),
+    json::field<&DesktopRosterUpdateBlocker::id>("id"),
+};
+json::Table const DesktopRosterUpdateBlocker::fields { "DesktopRosterUpdateBlocker", json::closed, blocker_fields };
+
+static constexpr json::Field preview_fields[] {
+    json::field<&DesktopRosterUpdatePreview::comparison>("comparison"),
+    json::field<&DesktopRosterUpdatePreview::blockers>("blockers"),
+    json::field<&DesktopRosterUpdatePreview::added_entries>("addedEntries"),
+    json::field<&DesktopRosterUpdatePreview::added_classes>("addedClasses"),
+    json::field<&DesktopRosterUpdatePreview::token>("token"),
+};
+json::Table const DesktopRosterUpdatePreview::fields { "DesktopRosterUpdatePreview", json::closed, preview_fields };
+
+namespace {
+
+using Kind = DesktopRosterUpdateBlockerKind;
+
+// The digest of the open roster's package, once it is certain that the workspace still holds that package.
+Result<Bytes32> verify_stored_package(Connection& connection, OpenRoster const& open)
+{
+    struct Stored {
+        Bytes package;
+        Bytes digest;
+    };
+
+    auto stored = TRY(query_one_row(connection,
+        "SELECT encrypted_package, package_digest FROM local_roster_import WHERE workspace_id = 1 AND competition_id = ?1",
+        { open.roster.competition.id },
+        [](Row const& row) { return Stored { row.column_bytes(0), row.column_bytes(1) }; }));
+    auto digest = sha256(stored.package);
+    if (!is_valid_utf8(text_of(stored.package)))
+        return fail(ErrorCode::storage_unavailable);
+    if (!std::ranges::equal(stored.digest, digest))
+        return fail(ErrorCode::roster_conflict);
+    auto reopened = TRY(open_desktop_roster_package(text_of(stored.package), encode_base64url(open.key)));
+    if (reopened.roster != open.roster)
+        return fail(ErrorCode::roster_conflict);
+    return digest;
+}
+
+bool is_newer(DesktopRoster const& incoming, DesktopRoster const& current)
+{
+    auto incoming_time = parse_time(incoming.exported_at);
+    auto current_time = parse_time(current.exported_at);
+    auto version = [](DesktopRoster const& roster) { return std::pair(roster.competition.roster_version.size(), roster.competition.roster_version); };
+    return incoming_time && current_time && *current_time < *incoming_time && version(current) <= version(incoming);
+}
+
+// What a program says of itself, without its classes, judges and starts.
+DesktopRosterProgram own_fields(DesktopRosterProgram program)
+{
+    program.classes.clear();
+    program.judging.reset();
+    program.draw.reset();
+    return program;
+}
+
+std::optional<DesktopRosterJudging> sorted_judging(std::optional<DesktopRosterJudging> judging)
+{
+    if (judging)
+        sort_by(judging->assignments, &DesktopJudgeAssignment::id);
+    return judging;
+}
+
+using PerformancesOfPairs = std::map<std::pair<Uuid, Uuid>, Uuid>;
+
+// Nothing when the starts of the program cannot be told from the roster.
+std::optional<PerformancesOfPairs> performances_of_pairs(DesktopRoster const& roster, std::string_view program_id)
+{
+    auto const* program = roster.find_program(program_id);
+    auto starts = program ? collect_program_starts(roster, *program) : std::vector<DrawStart> {};
+    if (!starts)
+        return {};
+    PerformancesOfPairs performances;
+    for (auto const& start : *starts)
+        performances.emplace(std::pair(start.athlete_id, start.horse_id), start.performance_id);
+    return performances;
+}
+
+// Draws and results name performances. An added entry must neither claim one that is known already, nor give a known pair
+// another, nor make a program's starts unreadable: the new workspace would hold a history that nobody can open.
+class PerformanceCheck {
+public:
+    PerformanceCheck(DesktopRoster const& current, DesktopRoster const& incoming)
+        : m_current(current)
+        , m_incoming(incoming)
+    {
+        for (auto const& entry : current.entries) {
+            if (entry.performance_id)
+                m_known.insert(*entry.performance_id);
+        }
+    }
+
+    bool admits(DesktopRosterEntry const& added)
+    {
+        if (added.performance_id && m_known.contains(*added.performance_id))
+            return false;
+        auto [program, is_first] = m_programs.try_emplace(added.program_id);
+        auto& [before, after] = program->second;
+        if (is_first) {
+            before = performances_of_pairs(m_current, added.program_id);
+            after = performances_of_pairs(m_incoming, added.program_id);
+        }
+        if (!after)
+            return false;
+        std::pair pair(Uuid::parse(added.athlete_id).value(), Uuid::parse(added.horse_id).value());
+        if (!before)
+            return true;
+        auto known = before->find(pair);
+        return known == before->end() || known->second == after->at(pair);
+    }
+
+private:
+    struct BeforeAndAfter {
+        std::optional<PerformancesOfPairs> before;
+        std::optional<PerformancesOfPairs> after;
+    };
+
+    DesktopRoster const& m_current;
+    DesktopRoster const& m_incoming;
+    std::set<std::string_view> m_known;
+    std::map<std::string_view, BeforeAndAfter> m_programs;
+};
+
+class Assessment {
+public:
+    Assessment(Connection& connection, OpenRoster const& open, DesktopRoster const& incoming)
+        : m_connection(connection)
+        , m_open(open)
+        , m_current(open.roster)
+        , m_incoming(incoming)
+    {
+    }
+
+    Result<DesktopRosterUpdatePreview> run(std::string_view incoming_package)
+    {
+        m_preview.comparison = TRY(build_roster_comparison(m_current, m_incoming));
+        auto digest = TRY(verify_stored_package(m_connection, m_open));
+        compare_rosters();
+        TRY(look_at_workspace());
+        m_preview.token = TRY(make_token(digest, incoming_package));
+        return std::move(m_preview);
+    }
+
+private:
+    void block(Kind kind, std::optional<std::string> id = {}) { m_preview.blockers.push_back({ kind, std::move(id) }); }
+
+    void compare_rosters()
+    {
+        if (m_preview.comparison.competition)
+            block(Kind::Competition, m_current.competition.id);
+        if (!is_newer(m_incoming, m_current))
+            block(Kind::OlderExport);
+        if (m_incoming.core_version != m_current.core_version || m_incoming.abi_version != m_current.abi_version)
+            block(Kind::CoreVersion);
+        auto is_incoming = [&](DesktopRosterProgram const& program) { return m_incoming.find_program(program.id) != nullptr; };
+        if (m_current.programs.size() != m_incoming.programs.size() || !std::ranges::all_of(m_current.programs, is_incoming))
+            block(Kind::Programs);
+        for (auto const& program : m_current.programs) {
+            if (auto const* incoming = m_incoming.find_program(program.id))
+                compare_program(program, *incoming);
+        }
+        compare_entries();
+        for (auto const& start : m_preview.comparison.starts)
+            block(Kind::IncomingStart, start.id);
+        if (m_preview.added_entries == 0 && m_preview.added_classes == 0)
+            block(Kind::NoAdditions);
+    }
+
+    void compare_program(DesktopRosterProgram const& current, DesktopRosterProgram const& incoming)
+    {
+        if (own_fields(current) != own_fields(incoming))
+            block(Kind::Program, current.id);
+        if (sorted_judging(current.judging) != sorted_judging(incoming.judging))
+            block(Kind::Judging, current.id);
+
+        auto classes = current.classes;
+        sort_by(classes, &DesktopRosterClass::id);
+        for (auto const& ranking : classes) {
+            if (std::ranges::find(incoming.classes, ranking) == incoming.classes.end())
+                block(Kind::Classes, ranking.id);
+        }
+        m_preview.added_classes += std::ranges::count_if(incoming.classes, [&](DesktopRosterClass const& ranking) {
+            return std::ranges::find(classes, ranking.id, &DesktopRosterClass::id) == classes.end();
+        });
+    }
+
+    void compare_entries()
+    {
+        std::map<std::string_view, DesktopRosterEntry const*> incoming;
+        for (auto const& entry : m_incoming.entries)
+            incoming.emplace(entry.id, &entry);
+        PerformanceCheck performances(m_current, m_incoming);
+        for (auto const& change : m_preview.comparison.entries) {
+            if (change.kind != DesktopRosterChangeKind::Added) {
+                block(Kind::Entry, change.id);
+                continue;
+            }
+            ++m_preview.added_entries;
+            if (!performances.admits(*incoming.at(change.id)))
+                block(Kind::ExistingPerformance, change.id);
+        }
+    }
+
+    Result<> look_at_workspace()
+    {
+        bool const is_coordinated = TRY(query_one_row(m_connection,
+            "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator UNION ALL SELECT 1 FROM local_draw_lan_confirmed UNION ALL SELECT 1 FROM local_draw_lan_failover)",
+            {}, &Row::column_flag));
+        if (is_coordinated)
+            block(Kind::LanDraw);
+        for (auto const& program : m_current.programs) {
+            std::optional<DesktopSavedDraw> saved;
+            if (program.draw || program.discipline == Discipline::Dressage)
+                saved = TRY(load_desktop_draw(m_connection, m_open, program.id));
+            if (program.draw && !saved && TRY(loses_imported_starts(program)))
+                block(Kind::ImportedStarts, program.id);
+            if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(program, saved)))
+                block(Kind::PendingScores, program.id);
+            if (program.discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(m_connection, m_open, program.id, nullptr)).empty())
+                block(Kind::PendingJumping, program.id);
+        }
+        return {};
+    }
+
+    // The new workspace takes over saved start orders; one that only came with the roster must come again.
+    Result<bool> loses_imported_starts(DesktopRosterProgram const& program)
+    {
+        if (!m_incoming.find_program(program.id))
+            return false;
+        auto current = TRY(load_roster_program(m_current, program.id, {}));
+        auto incoming = load_roster_program(m_incoming, program.id, {});
+        return current.current && !(incoming && incoming->current);
+    }
+
+    Result<bool> are_marks_settled(DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
+    {
+        auto draw = TRY(load_roster_program(m_current, program.id, saved));
+        auto overview = TRY(compute_results_overview(m_connection, m_open, program, draw));
+        if (!overview)
+            return true;
+        std::vector<SavedInput> inputs;
+        for (auto const& row : overview->view.rows)
+            inputs.push_back({ row.performance_id, row.current ? &row.current->input : nullptr });
+        auto settled = ensure_score_journal_settled(m_connection, m_open, program, inputs);
+        if (!settled && settled.error() != ErrorCode::score_sync_pending)
+            return fail(settled.error());
+        return settled.has_value();
+    }
+
+    Result<std::string> make_token(Bytes32 const& current_digest, std::string_view incoming_package)
+    {
+        // These texts are a part of the token.
+        constexpr std::string_view histories[] {
+            "SELECT sealed_record FROM local_draw_revision ORDER BY program_id,revision",
+            "SELECT sealed_record FROM local_result_setup ORDER BY program_id",
+            "SELECT sealed_record FROM local_result_revision ORDER BY program_id,performance_id,revision",
+            "SELECT sealed_record FROM local_score_operation ORDER BY replica_id,counter",
+            "SELECT sealed_record FROM local_jumping_operation ORDER BY replica_id,counter",
+            "SELECT program_id,performance_id,replica_id,counter FROM local_jumping_review ORDER BY program_id,performance_id",
+        };
+
+        auto state = join_bytes("trevalon.desktop-roster-update:1", current_digest, sha256(bytes_of(incoming_package)));
+        for (auto history : histories) {
+            append_to(state, history);
+            auto rows = TRY(Statement::prepare(m_connection, history));
+            while (TRY(rows.step())) {
+                auto row = rows.row();
+                for (int column = 0; column < row.column_count(); ++column)
+                    TRY(append_value(state, row.column_value(column)));
+            }
+        }
+        return to_hex(sha256(state));
+    }
+
+    static Result<> append_value(Bytes& state, Value const& value)
+    {
+        auto const& storage = value.storage();
+        if (auto const* number = std::get_if<std::int64_t>(&storage))
+            append_to(state, static_cast<std::uint64_t>(*number));
+        else if (auto const* text = std::get_if<std::string_view>(&storage))
+            append_to(state, join_bytes(std::uint64_t { text->size() }, *text));
+        else if (auto const* bytes = std::get_if<ByteView>(&storage))
+            append_to(state, join_bytes(std::uint64_t { bytes->size() }, *bytes));
+        else
+            return fail(ErrorCode::storage_unavailable);
+        return {};
+    }
+
+    Connection& m_connection;
+    OpenRoster const& m_open;
+    DesktopRoster const& m_current;
+    DesktopRoster const& m_incoming;
+    DesktopRosterUpdatePreview m_preview;
+};
+
+Result<Connection> create_workspace_in_memory()
+{
+    auto database = TRY(Connection::open_in_memory());
+    TRY(execute_batch(database, "PRAGMA foreign_keys = ON"));
+    TRY(run_workspace_migrations(database, 0, workspace_schema_version));
+    return database;
+}
+
+}
+
+Result<DesktopRosterUpdatePreview> preview_roster_update(Connection& connection, OpenRoster const& open, std::string_view package, std::string_view transfer_code)
+{
+    auto incoming = TRY(open_desktop_roster_package(package, transfer_code));
+    auto reading = TRY(Transaction::begin_reading(connection));
+    auto preview = TRY(Assessment(connection, open, incoming.roster).run(package));
+    TRY(reading.commit());
+    return preview;
+}
+
+Result<UpdatedWorkspace> update_roster_from_package(Connection& connection, OpenRoster const& open, std::string_view package, std::string_view transfer_code, std::string_view token)
+{
+    auto incoming = TRY(open_desktop_roster_package(package, transfer_code));
+    // Nobody may write from the assessment on until everything is copied.
+    auto standstill = TRY(Transaction::begin(connection));
+    auto preview = TRY(Assessment(connection, open, incoming.roster).run(package));
+    if (preview.token != token || !preview.blockers.empty())
+        return fail(ErrorCode::roster_conflict);
+
+    auto database = TRY(create_workspace_in_memory());
+    TRY(store_roster_import(database, package, incoming.roster));
+    auto transaction = TRY(Transaction::begin(database));
+    for (auto const& program : open.roster.programs) {
+        TRY(copy_draw_revisions(connection, open, database, incoming, program.id));
+        TRY(copy_program_results_to_roster(connection, open, database, incoming, program.id));
+    }
+    TRY(transaction.commit());
+    TRY(standstill.commit());
+    return UpdatedWorkspace { std::move(database), std::move(incoming) };
+}
+
+Result<SavedFileLocation> export_roster_update(Connection& connection, std::filesystem::path const& workspace_folder, OpenRoster const& open, std::string_view package, std::string_view transfer_code, std::string_view token)
+{
+    auto updated = TRY(update_roster_from_package(connection, open, package, transfer_code, token));
+    return write_desktop_backup_file(updated.database, workspace_folder, updated.open, DesktopBackupKind::Workspace);
+}
