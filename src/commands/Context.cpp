@@ -1,6 +1,5 @@
 #include "commands/Context.h"
 
-#include "database/WorkspaceDatabase.h"
 #include "platform/Files.h"
 
 // Only the data folder is made when it is missing. A slot that vanished must not come back as an empty workspace.
@@ -11,7 +10,7 @@ Result<WorkspaceCall> WorkspaceCall::open(ApplicationState& state, std::optional
         TRY(ensure_folder(call.folder()));
     else if (!TRY(inspect_plain_file(call.database_path())))
         return fail(ErrorCode::storage_unavailable);
-    auto database = TRY(open_workspace_database(call.database_path()));
+    auto database = TRY(call.scope.open_database(call.database_path()));
     return WorkspaceCall { std::move(call), std::move(database) };
 }
 

@@ -26,7 +26,7 @@ struct ScopedCall : ApplicationCall {
 
 // And a connection to its database.
 struct WorkspaceCall : ScopedCall {
-    Connection database;
+    CommandDatabase database;
 
     static Result<WorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
 };

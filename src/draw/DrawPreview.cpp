@@ -144,8 +144,8 @@ Result<DesktopSavedDraw> preview_draw_for_save(DesktopRoster const& roster, std:
     if (preview.token != save.token || save.proposal.expected_revision == UINT32_MAX)
         return fail(ErrorCode::draw_stale);
 
-    auto current = TRY(load_roster_program(roster, program_id, saved)).current;
-    if (current && !(save.replaces_confirmed && reason))
+    bool has_start_list = saved || TRY(load_roster_program(roster, program_id, {})).current;
+    if (has_start_list && !(save.replaces_confirmed && reason))
         return fail(ErrorCode::draw_confirmation_required);
     return DesktopSavedDraw { save.proposal.expected_revision + 1, std::move(preview.proposal), std::move(preview.list), std::move(preview.token), std::move(reason) };
 }

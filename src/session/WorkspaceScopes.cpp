@@ -1,5 +1,6 @@
 #include "session/WorkspaceScopes.h"
 
+#include "database/WorkspaceDatabase.h"
 #include "platform/Random.h"
 
 bool WorkspaceScopes::Current::is_named_by(std::optional<std::string> const& epoch) const
@@ -28,14 +29,18 @@ Result<CommandScope> WorkspaceScopes::claim_command_scope(std::optional<std::str
 template<typename Admission>
 Result<WorkspaceSessionClaim> WorkspaceScopes::claim(ErrorCode refusal, Admission const& admits)
 {
-    std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
     if (m_current.state == State::Busy)
         return fail(ErrorCode::workspace_busy);
     if (!admits(m_current))
         return fail(refusal);
     if (m_command_scopes > 0)
         return fail(ErrorCode::workspace_busy);
-    return WorkspaceSessionClaim { *this, std::exchange(m_current, Current { State::Busy, {} }) };
+    WorkspaceSessionClaim claim { *this, std::exchange(m_current, Current { State::Busy, {} }) };
+    lock.unlock();
+    if (auto const& workspace = claim.previous().workspace)
+        workspace->idle_database.reset();
+    return claim;
 }
 
 Result<WorkspaceSessionClaim> WorkspaceScopes::claim_current_workspace()
@@ -77,6 +82,28 @@ void WorkspaceScopes::set_current(Current current)
 {
     std::lock_guard lock(m_mutex);
     m_current = std::move(current);
+}
+
+Result<CommandDatabase> CommandScope::open_database(std::filesystem::path const& path) const
+{
+    std::optional<Connection> idle;
+    if (m_workspace) {
+        std::lock_guard lock(m_workspace->mutex);
+        idle = std::exchange(m_workspace->idle_database, std::nullopt);
+    }
+    // A newer program may have changed the database meanwhile. Opening it then refuses.
+    if (!idle || read_pragma_value(*idle, "user_version", &Row::column_u32) != workspace_schema_version)
+        idle = TRY(open_workspace_database(path));
+    return CommandDatabase { std::move(*idle), m_workspace };
+}
+
+CommandDatabase::~CommandDatabase()
+{
+    if (!m_workspace)
+        return;
+    std::lock_guard lock(m_workspace->mutex);
+    if (!m_workspace->idle_database)
+        m_workspace->idle_database = std::move(*this);
 }
 
 void CommandScope::End::operator()(WorkspaceScopes* scopes) const

@@ -6,8 +6,9 @@
 #include <optional>
 #include <string>
 
-#include "base/Result.h"
+#include "database/Connection.h"
 
+class CommandDatabase;
 class CommandScope;
 class WorkspaceSessionClaim;
 
@@ -37,6 +38,7 @@ public:
     Result<WorkspaceSessionClaim> claim_abandoned_workspace();
 
 private:
+    friend CommandDatabase;
     friend CommandScope;
     friend WorkspaceSessionClaim;
 
@@ -53,6 +55,9 @@ private:
     struct OpenWorkspace {
         std::string epoch;
         std::filesystem::path folder;
+        // Between two commands. Closed before anyone holds a session claim, who may replace the workspace's files.
+        mutable std::mutex mutex {};
+        mutable std::optional<Connection> idle_database {};
     };
 
     struct Current {
@@ -72,11 +77,33 @@ private:
     std::size_t m_command_scopes { 0 };
 };
 
+// A command's connection to the database of its workspace. An open workspace keeps it for the next command: to open a
+// database and, above all, to close the last connection to it takes several times as long as to save something in it.
+class CommandDatabase : public Connection {
+public:
+    CommandDatabase(CommandDatabase&&) = default;
+    ~CommandDatabase();
+
+private:
+    friend CommandScope;
+
+    CommandDatabase(Connection connection, std::shared_ptr<WorkspaceScopes::OpenWorkspace const> workspace)
+        : Connection(std::move(connection))
+        , m_workspace(std::move(workspace))
+    {
+    }
+
+    std::shared_ptr<WorkspaceScopes::OpenWorkspace const> m_workspace;
+};
+
 // A command's hold on its workspace, until it is destroyed.
 class CommandScope {
 public:
     // The folder of the open workspace, or null when none is open.
     std::filesystem::path const* folder() const { return m_workspace ? &m_workspace->folder : nullptr; }
+
+    // The path is that of the workspace's database. The connection must not outlive this scope.
+    Result<CommandDatabase> open_database(std::filesystem::path const&) const;
 
 private:
     friend WorkspaceScopes;

@@ -3,7 +3,9 @@
 #include <atomic>
 #include <thread>
 
+#include "database/WorkspaceDatabase.h"
 #include "session/WorkspaceScopes.h"
+#include "support/TemporaryFolder.h"
 
 namespace {
 
@@ -137,4 +139,26 @@ TEST(WorkspaceScopes, KeepsCommandsAndChangesApart)
         thread.join();
     EXPECT_EQ(overlaps, 0);
     EXPECT_TRUE(scopes.claim_abandoned_workspace());
+}
+
+TEST(WorkspaceScopes, KeepTheDatabaseOpenBetweenCommands)
+{
+    TemporaryFolder const folder;
+    auto const path = folder.path / "workspace.sqlite3";
+    WorkspaceScopes scopes;
+    auto epoch = open(scopes, folder.path);
+    auto run_command = [&](char const* statement) {
+        auto scope = scopes.claim_command_scope(epoch).value();
+        auto database = scope.open_database(path);
+        return database && execute_batch(*database, statement);
+    };
+    EXPECT_TRUE(run_command("INSERT INTO local_workspace VALUES (1, 'Кубок')"));
+    EXPECT_TRUE(exists(folder.path / "workspace.sqlite3-wal"));
+
+    // Who claims the workspace finds everything in the one file.
+    epoch = scopes.claim_workspace_by_id(epoch)->commit(folder.path).value();
+    EXPECT_FALSE(exists(folder.path / "workspace.sqlite3-wal"));
+
+    EXPECT_TRUE(run_command("PRAGMA user_version = 99")); // by a newer program
+    EXPECT_FALSE(run_command("DELETE FROM local_workspace"));
 }
