@@ -9,17 +9,14 @@
 #include "jumping/ProtocolReview.h"
 #include "platform/Sealing.h"
 #include "reports/ReportModel.h"
-#include "scores/ResultMarks.h"
+#include "results/SavedMarks.h"
 
 static constexpr std::string_view version_tag = "trevalon.desktop-report.v1";
 
 // Nothing is printed that other computers have entered differently.
 static Result<> ensure_results_settled(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, DesktopResultsView const& results)
 {
-    std::vector<SavedInput> inputs;
-    for (auto const& row : results.rows)
-        inputs.push_back({ row.performance_id, row.current ? &row.current->input : nullptr });
-    TRY(ensure_score_journal_settled(connection, open, program, inputs));
+    TRY(ensure_score_journal_settled(connection, open, program, saved_inputs(results)));
     if (program.discipline != Discipline::ShowJumping)
         return {};
     auto const& setup = results.jumping_setup;

@@ -133,6 +133,16 @@ TEST(ResultMarks, OfTwoComputersWaitUntilTheyAgree)
     EXPECT_FALSE(find_score_replica_entry(a.journal(), disputed)->conflicted);
 }
 
+TEST(ResultMarks, BelongToAJudgingSetUp)
+{
+    Office office;
+    auto& program = office.open.roster.programs.front();
+    program.judging.reset();
+    EXPECT_EQ(office.unsettled(), ErrorCode::score_sync_invalid);
+    program.discipline = Discipline::ShowJumping; // has no marks
+    EXPECT_EQ(office.unsettled(), std::nullopt);
+}
+
 TEST(ScoreJournal, RefusesWhatNoComputerWrites)
 {
     Office office;
