@@ -252,6 +252,57 @@ test('a save after that of another operator loses neither', async () => {
     await waitFor(() => expect(field('Оценка H, 1 · Шаг').value).toBe('6,000'));
 });
 
+test('what is typed for a pair waits there while another pair is chosen, until it is saved', async () => {
+    const { saved, save } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    const marks = () =>
+        screen.getAllByRole<HTMLInputElement>('textbox', { name: /^Оценка H/ }).map(({ value }) => value);
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('7');
+    await press('Семёнова Анна · Алмаз');
+    expect(marks()).toEqual(['', '']);
+    await user.keyboard('8{Tab}8,5');
+    await press('Орлов Пётр · Буран');
+    expect(marks()).toEqual(['7', '']);
+    expect(focused()).toBe('mark:H:2');
+
+    // Refused for a revision that the operator has not seen, it still waits, also when that revision arrives.
+    const input = readProtocolInput(new FormData(), dressage);
+    const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: 'Вера', reason: null, input };
+    save('p2', { ...command, expectedRevision: 0 });
+    await user.keyboard('7,5{Enter}');
+    await screen.findByRole('button', { name: 'Загрузить редакцию для сверки' });
+    await press('Семёнова Анна · Алмаз');
+    expect(marks()).toEqual(['8', '8,5']);
+    await press('Сохранить черновик');
+    await screen.findByText('Черновик сохранён.');
+    expect(marksOf(saved[1])).toEqual([
+        ['8.000', '8.500'],
+        [null, null],
+        [null, null],
+    ]);
+    await press('Орлов Пётр · Буран');
+    await press('Загрузить редакцию для сверки');
+    await press('Продолжить после сверки, сохранив мой ввод');
+    await press('Сохранить черновик');
+    await screen.findByText('Черновик сохранён.');
+    expect(saved[2]).toMatchObject({ expectedRevision: 1 });
+    expect(marksOf(saved[2])).toEqual([
+        ['7.000', '7.500'],
+        [null, null],
+        [null, null],
+    ]);
+
+    // A revision that is new to a form begins it anew.
+    await user.type(field('Оценка H, 1 · Шаг'), '9');
+    await press('Семёнова Анна · Алмаз');
+    save('p2', { ...command, expectedRevision: 2 });
+    await press('Сохранить черновик');
+    await screen.findByText('Черновик сохранён.');
+    await press('Орлов Пётр · Буран');
+    expect(marks()).toEqual(['', '']);
+});
+
 test('results that arrive from elsewhere leave alone what is typed', async () => {
     const { save } = startResults(dressage);
     const { rerender } = render(<Editor id="dressage" cloudScoreRevision={1} />);

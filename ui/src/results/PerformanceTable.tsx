@@ -6,11 +6,12 @@ interface Props {
     entryLabel: (entryId: string | undefined) => string;
     classNames: (row: ResultRow) => string;
     selected?: string;
+    isTyped: (row: ResultRow) => boolean; // there is something to save
     disabled: boolean;
     onSelect?: (performanceId: string) => void; // without it the results are only to be read
 }
 
-export const PerformanceTable = ({ state, entryLabel, classNames, selected, disabled, onSelect }: Props) => (
+export const PerformanceTable = ({ state, entryLabel, classNames, selected, isTyped, disabled, onSelect }: Props) => (
     <section className="card roster-program" aria-label="Выступления">
         <h3>Выступления</h3>
         {state.rows.length === 0 ? (
@@ -42,6 +43,7 @@ export const PerformanceTable = ({ state, entryLabel, classNames, selected, disa
                                                 className="button-secondary"
                                                 value={performanceId}
                                                 aria-pressed={performanceId === selected}
+                                                data-typed={isTyped(row)}
                                                 disabled={disabled}
                                                 onClick={() => onSelect(performanceId)}
                                             >

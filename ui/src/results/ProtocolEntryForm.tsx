@@ -21,8 +21,10 @@ interface Props {
     state: ResultsView;
     row: ResultRow;
     label: string;
+    hidden: boolean;
     busy: boolean;
     onBusyChange: (busy: boolean) => void;
+    onTyping: () => void;
     // Saves, and shows this form anew. After a draft the operator goes on in `nextField`.
     submit: (command: ResultSaveCommand, nextField: string) => Promise<void>;
     history: () => Promise<SavedResult[]>;
@@ -34,7 +36,8 @@ interface Props {
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
 // the program computes the result. What is typed lives in the fields until then.
 export function ProtocolEntryForm(props: Props) {
-    const { state, row, label, busy, onBusyChange, submit, history, latest, acceptSetup, refresh } = props;
+    const { state, row, label, hidden, busy, onBusyChange, onTyping, submit, history, latest, acceptSetup, refresh } =
+        props;
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
@@ -106,7 +109,8 @@ export function ProtocolEntryForm(props: Props) {
         target.setAttribute('aria-invalid', 'true');
         action.setProblem({ text: wrong.message });
     }
-    function checkMended({ target }: FormEvent<HTMLFormElement>) {
+    function noteInput({ target }: FormEvent<HTMLFormElement>) {
+        onTyping();
         const field = target as HTMLInputElement;
         if (!field.hasAttribute('aria-invalid') || findWrongValue(field.name, field.value, state)) return;
         field.removeAttribute('aria-invalid');
@@ -146,7 +150,7 @@ export function ProtocolEntryForm(props: Props) {
     const decisionMaker = profile.discipline === 'dressage' ? 'судьи C' : 'Гранд-Жюри';
     const titleId = `protocol-${row.performanceId}`;
     return (
-        <section className="card results-form" aria-labelledby={titleId}>
+        <section className="card results-form" aria-labelledby={titleId} hidden={hidden}>
             <h3 id={titleId}>{label}</h3>
             {base && <SavedResultSummary record={base} />}
             {!base && (
@@ -161,7 +165,7 @@ export function ProtocolEntryForm(props: Props) {
                 aria-label="Ввод протокола"
                 onSubmit={save}
                 onBlur={checkLeft}
-                onInput={checkMended}
+                onInput={noteInput}
             >
                 {profile.discipline === 'dressage' ? (
                     <DressageProtocolFields

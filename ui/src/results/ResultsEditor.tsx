@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { readErrorCode } from '../client/errors';
 import { useResultsApi, type JumpingTiming, type ResultRow, type ResultSaveCommand } from '../client/results';
 import { useLaterFocus } from '../client/useLaterFocus';
 import { useLoad } from '../client/useLoad';
@@ -8,6 +9,7 @@ import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
 import { listFields } from './protocolInput';
+import { useEntryForms } from './useEntryForms';
 import './results.css';
 
 interface Props extends EditorProps {
@@ -23,7 +25,7 @@ export function ResultsEditor(props: Props) {
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
     const { value: state, failure } = results;
     const [selected, setSelected] = useState<string>();
-    const [renewals, setRenewals] = useState(0); // of the entry form
+    const forms = useEntryForms(cloudScoreRevision === undefined);
     const [status, setStatus] = useState<string | null>(null);
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
@@ -41,13 +43,17 @@ export function ResultsEditor(props: Props) {
 
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
-    const focusField = (name: string | undefined) =>
-        focusLater(() => section.current?.querySelector(`.results-form [name="${name}"]`));
+    const findField = (name: string) =>
+        section.current?.querySelector<HTMLInputElement>(`section.results-form:not([hidden]) [name="${name}"]`);
 
     function select(performanceId: string) {
         setSelected(performanceId);
         setStatus(null);
-        focusField(state && listFields(state.profile)[0]);
+        // A protocol that is typed in part goes on at its first gap.
+        focusLater(() => {
+            const fields = state ? listFields(state.profile).map(findField) : [];
+            return fields.find((field) => field?.value === '') ?? fields[0];
+        });
     }
 
     async function configure(timing: JumpingTiming, timeAllowed: string[]) {
@@ -58,27 +64,26 @@ export function ResultsEditor(props: Props) {
         focusPair(state?.rows[0]);
     }
 
-    async function submit(performanceId: string, command: ResultSaveCommand, nextField: string) {
+    async function submit(row: ResultRow, command: ResultSaveCommand, nextField: string) {
         setStatus(null);
-        const saved = await api.saveDesktopResult(program.id, performanceId, command);
+        const { performanceId } = row;
+        const saved = await api.saveDesktopResult(program.id, performanceId, command).catch((rejection: unknown) => {
+            if (readErrorCode(rejection) === 'results_stale') forms.keep(row);
+            throw rejection;
+        });
         results.replace(saved);
-        setRenewals(renewals + 1);
+        forms.renew(performanceId);
         if (command.paperConfirmed) {
             setStatus('Подтверждённый протокол сохранён, результат рассчитан.');
             const at = saved.rows.findIndex((row) => row.performanceId === performanceId);
             focusPair(saved.rows[at + 1] ?? saved.rows[at]);
         } else {
             setStatus('Черновик сохранён.');
-            focusField(nextField);
+            focusLater(() => findField(nextField));
         }
     }
 
     const refresh = async () => results.replace(await api.getDesktopResults(program.id));
-
-    async function refreshWithForm() {
-        await refresh();
-        setRenewals(renewals + 1);
-    }
 
     // Another section may have changed the order of the starts meanwhile.
     const { reload } = results;
@@ -93,9 +98,34 @@ export function ResultsEditor(props: Props) {
         if (selected) document.getElementById(`protocol-${selected}`)?.scrollIntoView();
     }, [selected]);
 
-    const row = state?.rows.find(({ performanceId }) => performanceId === selected);
     const isJumping = state?.profile.discipline === 'show_jumping';
     const canEnter = !isJumping || state.jumpingSetup !== null;
+    // What is typed for a pair stays in its form, hidden, while another pair is chosen.
+    const isOpen = (row: ResultRow) => row.performanceId === selected || forms.isTyped(row);
+    const renderForm = (row: ResultRow) => (
+        <ProtocolEntryForm
+            key={forms.keyOf(row)}
+            state={state!}
+            row={row}
+            label={entryLabel(row.entryIds[0])}
+            hidden={row.performanceId !== selected}
+            busy={saving}
+            onBusyChange={onSavingChange}
+            onTyping={() => forms.noteTyping(row)}
+            submit={(command, nextField) => submit(row, command, nextField)}
+            history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
+            latest={async () => {
+                const { rows, jumpingSetup } = await api.getDesktopResults(program.id);
+                const latest = rows.find(({ performanceId }) => performanceId === row.performanceId);
+                return { current: latest?.current ?? null, setup: jumpingSetup };
+            }}
+            acceptSetup={(jumpingSetup) => results.replace({ ...state!, jumpingSetup })}
+            refresh={async () => {
+                await refresh();
+                forms.renew(row.performanceId);
+            }}
+        />
+    );
     const titleId = `results-${program.id}`;
     return (
         <section className="results-workspace" aria-labelledby={titleId} aria-busy={!state && !failure} ref={section}>
@@ -139,28 +169,11 @@ export function ResultsEditor(props: Props) {
                         entryLabel={entryLabel}
                         classNames={classNames}
                         selected={selected}
+                        isTyped={forms.isTyped}
                         disabled={saving || !canEnter}
                         onSelect={readOnly ? undefined : select}
                     />
-                    {row && canEnter && !readOnly && (
-                        <ProtocolEntryForm
-                            key={`${selected} ${renewals} ${cloudScoreRevision === undefined && row.current?.revision}`}
-                            state={state}
-                            row={row}
-                            label={entryLabel(row.entryIds[0])}
-                            busy={saving}
-                            onBusyChange={onSavingChange}
-                            submit={(command, nextField) => submit(row.performanceId, command, nextField)}
-                            history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
-                            latest={async () => {
-                                const { rows, jumpingSetup } = await api.getDesktopResults(program.id);
-                                const latest = rows.find(({ performanceId }) => performanceId === row.performanceId);
-                                return { current: latest?.current ?? null, setup: jumpingSetup };
-                            }}
-                            acceptSetup={(jumpingSetup) => results.replace({ ...state, jumpingSetup })}
-                            refresh={refreshWithForm}
-                        />
-                    )}
+                    {canEnter && !readOnly && state.rows.filter(isOpen).map(renderForm)}
                     <ClassPlacesPanel state={state} program={program} entryLabel={entryLabel} />
                 </div>
             )}
