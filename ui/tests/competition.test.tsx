@@ -66,6 +66,9 @@ test('the roster lists pairs in start order and finds names whatever their ё', 
         expect(screen.queryAllByRole('row')).toHaveLength(rows);
     }
     screen.getByText('По этому запросу в составе ничего не найдено.');
+    await press('Обзор');
+    await press('Состав');
+    expect(screen.getByRole<HTMLInputElement>('searchbox').value).toBe('нет такого');
 });
 
 test('an editor keeps unsaved work while another program is edited', async () => {

@@ -11,7 +11,7 @@ export function CompetitionOverview(props: PageProps) {
     if (roster.programs.length > 0) return <ProgramsByDay {...props} />;
     return (
         <div className="desktop-overview">
-            <h2>Программы соревнования</h2>
+            <h2 id="desktop-overview-title">Программы соревнования</h2>
             <p>В сохранённом составе пока нет программ.</p>
             <button type="button" className="button-secondary" disabled={saving} onClick={() => onOpen('roster')}>
                 Открыть состав
@@ -59,7 +59,7 @@ function ProgramsByDay({ roster, saving, onOpen, hasSection }: PageProps) {
         <div className="desktop-overview">
             <div className="desktop-overview-programs-heading">
                 <div>
-                    <h2>Программы соревнования</h2>
+                    <h2 id="desktop-overview-title">Программы соревнования</h2>
                     <p>Число записанных протоколов включает черновики.</p>
                 </div>
                 {(readiness.value || readiness.failure) && (

@@ -20,6 +20,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
         draw: { opened: [] },
         results: { opened: [] },
     });
+    const keptSearch = useRef('');
     const focusWanted = useRef(false);
     const scrolled = useRef(new Map<SectionId, number>());
 
@@ -60,6 +61,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                     onSavingChange={onSavingChange}
                     onOpen={showWithFocus}
                     hasSection={(id) => sections.some((section) => section.id === id)}
+                    keptSearch={keptSearch}
                 />
             );
         }

@@ -4,8 +4,8 @@ import type { PageProps } from './sections';
 import { RosterProgramCard } from './RosterProgramCard';
 import { prepareSearch } from './search';
 
-export function RosterSection({ roster, saving, onOpen, hasSection }: PageProps) {
-    const [text, setText] = useState('');
+export function RosterSection({ roster, saving, onOpen, hasSection, keptSearch }: PageProps) {
+    const [text, setText] = useState(keptSearch.current);
     const input = useRef<HTMLInputElement>(null);
     const search = useMemo(() => prepareSearch(roster), [roster]);
     const query = useDeferredValue(text); // typing stays quick while a long list follows
@@ -14,6 +14,11 @@ export function RosterSection({ roster, saving, onOpen, hasSection }: PageProps)
         const format = instantFormatter(roster.competition.timezone, hoursAndMinutes);
         return (instant: string) => format(instant) ?? unknownTime;
     }, [roster]);
+
+    function change(text: string) {
+        keptSearch.current = text;
+        setText(text);
+    }
 
     return (
         <>
@@ -44,7 +49,7 @@ export function RosterSection({ roster, saving, onOpen, hasSection }: PageProps)
                             placeholder="Программа, спортсмен, лошадь или команда"
                             value={text}
                             disabled={saving}
-                            onChange={(event) => setText(event.target.value)}
+                            onChange={(event) => change(event.target.value)}
                         />
                     </label>
                     {text !== '' && (
@@ -52,7 +57,7 @@ export function RosterSection({ roster, saving, onOpen, hasSection }: PageProps)
                             type="button"
                             className="button-secondary"
                             onClick={() => {
-                                setText('');
+                                change('');
                                 input.current?.focus();
                             }}
                         >

@@ -1,6 +1,6 @@
 // The sections of an open competition, in the order of their navigation. A page joins the program with one row here.
 
-import type { ComponentType, ReactNode } from 'react';
+import type { ComponentType, ReactNode, RefObject } from 'react';
 import type { Roster, RosterProgram } from '../client/roster';
 import { DrawPage } from '../draw/DrawPage';
 import { ResultsEditor } from '../results/ResultsEditor';
@@ -19,6 +19,7 @@ export interface PageProps {
     // Shows another section, for one program where that section works on programs.
     onOpen: (section: SectionId, programId?: string) => void;
     hasSection: (section: SectionId) => boolean;
+    keptSearch: RefObject<string>; // the roster's search stays while another section is shown
 }
 
 // What an editor of one program gets. It stays, hidden, while another program or section is shown.
