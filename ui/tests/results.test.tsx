@@ -265,6 +265,8 @@ test('what is typed for a pair waits there while another pair is chosen, until i
     await press('Орлов Пётр · Буран');
     expect(marks()).toEqual(['7', '']);
     expect(focused()).toBe('mark:H:2');
+    await press('Орлов Пётр · Буран');
+    expect(focused()).toBe('mark:H:2');
 
     // Refused for a revision that the operator has not seen, it still waits, also when that revision arrives.
     const input = readProtocolInput(new FormData(), dressage);

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useReducer, useRef } from 'react';
 
 // Gives the focus as the Tab key does: what is typed next replaces the field's text.
 export function takeFocus(element: HTMLElement) {
@@ -9,9 +9,10 @@ export function takeFocus(element: HTMLElement) {
 type Find = () => Element | null | undefined;
 
 // Gives the focus to an element that is not there yet, or is disabled while an action runs. The component looks for it
-// whenever it has rendered.
+// whenever it has rendered, and renders at once: a wish that waited longer would take the focus from what is typed then.
 export function useLaterFocus(): (find: Find) => void {
     const wanted = useRef<Find>(undefined);
+    const [, render] = useReducer((count: number) => count + 1, 0);
     useEffect(() => {
         const element = wanted.current?.();
         if (!(element instanceof HTMLElement) || element.matches(':disabled')) return;
@@ -20,5 +21,6 @@ export function useLaterFocus(): (find: Find) => void {
     });
     return (find) => {
         wanted.current = find;
+        render();
     };
 }
