@@ -60,7 +60,7 @@ test('a roster file is checked before it is sent, and a refusal says what to men
     await user.type(code, transferCode);
     await press('Импортировать состав');
     expect((await screen.findByRole('alert')).textContent).toBe('Проверьте код переноса.');
-    expect(document.activeElement).toBe(code);
+    await waitFor(() => expect(document.activeElement).toBe(code));
     expect(code.getAttribute('aria-invalid')).toBe('true');
 
     program.commands.import_workspace_slot = () => new Promise(() => undefined);
