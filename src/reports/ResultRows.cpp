@@ -61,7 +61,7 @@ static Result<Figures> dressage_figures(DesktopSavedResult const& result, json::
     auto const& summary = *result.summary;
     auto errors = fmt::format("{} / {}", input->official_record->scheme_errors, input->official_record->technical_errors);
     if (answer.total_penalty)
-        errors += "\n" + format_figure(answer.total_penalty);
+        errors.append("\n").append(format_figure(answer.total_penalty));
     Figures figures;
     figures.cells = {
         format_figure(summary.final_percentage),

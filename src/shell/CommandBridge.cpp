@@ -14,6 +14,7 @@ static QString read_script(QString const& path)
 
 CommandBridge::CommandBridge(QWebEnginePage& page, Dispatcher& dispatcher)
     : m_dispatcher(dispatcher)
+    , m_printer(page)
 {
     QWebEngineScript script;
     script.setInjectionPoint(QWebEngineScript::DocumentCreation);
@@ -42,6 +43,7 @@ void CommandBridge::run_command(QString const& id, QString const& name, QString 
     }
     for (auto header = headers.begin(); header != headers.end(); ++header)
         call.headers.emplace_back(header.key().toStdString(), header.value().toString().toStdString());
+    call.print_report = [this] { return m_printer.print(); };
     call.answer = [this, id](Answer answer) {
         QMetaObject::invokeMethod(this, [this, id, answer = std::move(answer)] {
             Q_EMIT answered(id, answer.ok, QString::fromStdString(answer.json));

@@ -2,6 +2,8 @@
 
 #include "commands/Dispatcher.h"
 
+#include "Printing.h"
+
 #include <QJsonObject>
 #include <QObject>
 #include <QWebEnginePage>
@@ -25,5 +27,6 @@ Q_SIGNALS:
 
 private:
     Dispatcher& m_dispatcher;
+    ReportPrinter m_printer;
     std::map<QString, Bytes> m_bodies;
 };

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { startProgram } from './program.js';
@@ -78,4 +78,33 @@ test('a page whose process ends is loaded again', async () => {
     await page.waitForSelector('#root > *');
     assert.equal(await page.evaluate(() => window.isSamePage), undefined);
     assert.equal(await page.evaluate(() => trevalon.invoke('lock_desktop_roster')), null);
+});
+
+test('a report is saved as the page shows it, and never without one', async () => {
+    const example = (name) => readFileSync(new URL(`../../examples/${name}`, import.meta.url), 'utf8');
+    const roster = { packageText: example('weekend.trevalon'), transferCode: example('weekend-code.txt').split('\n')[0] };
+    const save = () => page.evaluate((token) => trevalon.invoke('save_desktop_report_pdf', { selection, token }).catch(({ code }) => code), token);
+    const token = await page.evaluate(async (roster) => {
+        await trevalon.invoke('import_desktop_roster', roster);
+        window.selection = { kind: 'master_list' };
+        return (await trevalon.invoke('prepare_desktop_report', { selection })).token;
+    }, roster);
+    assert.equal(await save(), 'report_stale');
+
+    await page.evaluate(() => {
+        window.report = document.createElement('article');
+        report.className = 'desktop-report-document';
+        report.dataset.printable = true;
+        report.textContent = 'Мастер-лист';
+        document.querySelector('#root > *').append(report);
+    });
+    const { directory, filename } = await save();
+    const [, width, height] = /\/MediaBox \[0 0 (\S+) (\S+)\]/.exec(readFileSync(join(directory, filename), 'latin1'));
+    assert.deepEqual([Math.round(width), Math.round(height)], [842, 595]); // A4 on its side
+
+    await page.evaluate(() => (report.parentElement.hidden = true));
+    assert.equal(await save(), 'report_stale');
+    await page.evaluate(() => (report.parentElement.hidden = false));
+    await page.evaluate(() => report.remove());
+    assert.deepEqual(readdirSync(directory), [filename]);
 });
