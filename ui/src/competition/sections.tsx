@@ -3,6 +3,7 @@
 import type { ComponentType, ReactNode, RefObject } from 'react';
 import type { Roster, RosterProgram } from '../client/roster';
 import { DrawPage } from '../draw/DrawPage';
+import { ReportsPage } from '../reports/ReportsPage';
 import { ResultsEditor } from '../results/ResultsEditor';
 import { CompetitionOverview } from './CompetitionOverview';
 import { icons } from './icons';
@@ -42,6 +43,7 @@ export const sections: Section[] = [
     { id: 'roster', title: 'Состав', icon: icons.people, Page: RosterSection },
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
     { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
+    { id: 'reports', title: 'Выгрузки', icon: icons.sheet, Page: ReportsPage },
 ];
 
 export const sectionElementId = (section: SectionId) => `desktop-event-${section}`;

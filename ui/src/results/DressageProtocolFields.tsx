@@ -2,7 +2,7 @@ import { useRef, useState, type KeyboardEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { DressageInput, ResultProfile } from '../client/results';
 import { takeFocus } from '../client/useLaterFocus';
-import { Choice } from './Choice';
+import { Choice } from '../client/Choice';
 import { dressageDecisions, dressageReasons, markField } from './protocolInput';
 
 interface Props {

@@ -1,0 +1,160 @@
+import { memo, useId, type ReactNode } from 'react';
+import type { ReportDocument, ReportSection } from '../client/reports';
+import './document.css';
+
+// A document of the competition office, as it is looked at before it is saved and, printed, as its PDF file.
+export const ReportDocumentView = memo(function ReportDocumentView({ model }: { model: ReportDocument }) {
+    const { title, headings, preliminary, warnings, sections } = model;
+    const titleId = useId();
+    return (
+        <article className="desktop-report-document" aria-labelledby={titleId} data-printable>
+            <header className="desktop-report-heading">
+                <h2 id={titleId}>{title}</h2>
+                {headings.map((heading, i) => (
+                    <p key={i}>{heading}</p>
+                ))}
+                {preliminary && <p className="desktop-report-preliminary">{preliminaryMark}</p>}
+            </header>
+            {warnings.length > 0 && (
+                <div className="desktop-report-warnings">
+                    <h3>Замечания к протоколу</h3>
+                    <ul>
+                        {warnings.map((warning, i) => (
+                            <li key={i}>{warning}</li>
+                        ))}
+                    </ul>
+                </div>
+            )}
+            {sections.map((section, i) => (
+                <SectionTable key={i} section={section} preliminary={preliminary} />
+            ))}
+            <Provenance sections={sections} preliminary={preliminary} />
+        </article>
+    );
+});
+
+export const preliminaryMark = 'ПРЕДВАРИТЕЛЬНЫЙ';
+
+interface SectionProps {
+    section: ReportSection;
+    preliminary: boolean;
+}
+
+function SectionTable({ section: { heading, columns, rows, notes }, preliminary }: SectionProps) {
+    const headingId = useId();
+    return (
+        <section className="desktop-report-section" aria-labelledby={headingId}>
+            <h3 id={headingId}>{heading}</h3>
+            {columns.length > 0 && (
+                <ReportTable
+                    headingId={headingId}
+                    preliminary={preliminary}
+                    widths={columns.map((column) => column.width)}
+                    headings={columns.map(({ group, heading }) =>
+                        group === null ? (
+                            heading
+                        ) : (
+                            <>
+                                <span className="desktop-report-group">{group}</span>
+                                {heading}
+                            </>
+                        ),
+                    )}
+                    rows={rows.map((row) => row.cells)}
+                />
+            )}
+            {notes.map((note, i) => (
+                <p key={i} className="desktop-report-note">
+                    {note}
+                </p>
+            ))}
+        </section>
+    );
+}
+
+// What the document was made from, so that each line can be traced back to its entries and its protocol.
+function Provenance({ sections, preliminary }: { sections: ReportSection[]; preliminary: boolean }) {
+    const headingId = useId();
+    return (
+        <section className="desktop-report-provenance" aria-labelledby={headingId}>
+            <h3 id={headingId}>Источники и редакции</h3>
+            {sections.map((section, i) => (
+                <SectionSources key={i} section={section} preliminary={preliminary} />
+            ))}
+        </section>
+    );
+}
+
+function SectionSources({ section: { heading, programId, classId, rows }, preliminary }: SectionProps) {
+    const headingId = useId();
+    return (
+        <section className="desktop-report-source-section" aria-labelledby={headingId}>
+            <h4 id={headingId}>{heading}</h4>
+            <dl className="desktop-report-source-ids">
+                <dt>ID программы</dt>
+                <dd>{programId}</dd>
+                {classId !== null && (
+                    <>
+                        <dt>ID зачёта</dt>
+                        <dd>{classId}</dd>
+                    </>
+                )}
+            </dl>
+            {rows.length > 0 && (
+                <ReportTable
+                    headingId={headingId}
+                    preliminary={preliminary}
+                    widths={[10, 38, 38, 14]}
+                    headings={['Строка', 'ID заявок', 'ID выступления', 'Редакция результата']}
+                    rows={rows.map((row, i) => [i + 1, row.entryIds.join('\n'), row.performanceId, row.resultRevision])}
+                />
+            )}
+        </section>
+    );
+}
+
+interface TableProps {
+    headingId: string;
+    preliminary: boolean;
+    widths: number[]; // in proportion to each other
+    headings: ReactNode[];
+    rows: (string | number | null)[][];
+}
+
+function ReportTable({ headingId, preliminary, widths, headings, rows }: TableProps) {
+    const sum = widths.reduce((sum, width) => sum + width, 0);
+    return (
+        <div className="desktop-report-table" tabIndex={0}>
+            <table aria-labelledby={headingId}>
+                <colgroup>
+                    {widths.map((width, i) => (
+                        <col key={i} style={{ width: `${(100 * width) / sum}%` }} />
+                    ))}
+                </colgroup>
+                <thead>
+                    {preliminary && (
+                        <tr className="desktop-report-print-mark">
+                            <td colSpan={widths.length}>{preliminaryMark}</td>
+                        </tr>
+                    )}
+                    <tr>
+                        {headings.map((heading, i) => (
+                            <th key={i} scope="col">
+                                {heading}
+                            </th>
+                        ))}
+                    </tr>
+                </thead>
+                <tbody>
+                    {rows.map((cells, i) => (
+                        <tr key={i}>
+                            {cells.map((cell, i) => (
+                                <td key={i}>{cell}</td>
+                            ))}
+                        </tr>
+                    ))}
+                </tbody>
+            </table>
+        </div>
+    );
+}

@@ -1,0 +1,212 @@
+import { useId, useState } from 'react';
+import type { SavedFile } from '../base/files';
+import { formatDay } from '../base/times';
+import { Choice } from '../client/Choice';
+import { readErrorCode, readErrorMessage } from '../client/errors';
+import { useReportsApi, type PreparedReport, type ReportKind, type ReportSelection } from '../client/reports';
+import type { Roster } from '../client/roster';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { buildReportXlsx } from './buildReportXlsx';
+import { ReportDocumentView } from './ReportDocumentView';
+import './reports.css';
+
+interface Props {
+    roster: Roster;
+    coordinatorPrograms?: ReadonlyMap<string, unknown>; // the start lists received from the coordinator, by program
+    // Given together, they fix the document to the confirmed start list of this program.
+    coordinatorProgramId?: string;
+    onBack?: () => void;
+    onSavingChange: (saving: boolean) => void;
+}
+
+const documents: Record<ReportKind, { label: string; ofProgram?: true; ofClass?: true }> = {
+    master_list: { label: 'Мастер-лист' },
+    start_list: { label: 'Стартовый лист', ofProgram: true },
+    coordinator_start_list: { label: 'Подтверждённый стартовый лист', ofProgram: true },
+    technical_results: { label: 'Технические результаты', ofProgram: true, ofClass: true },
+    final_protocol: { label: 'Итоговый протокол' },
+};
+
+// The documents of the competition office: chosen, looked at, and saved as files exactly as they were looked at.
+export function ReportsPage(props: Props) {
+    const { roster, coordinatorPrograms, coordinatorProgramId, onBack, onSavingChange } = props;
+    const api = useReportsApi();
+    const action = useAction({ onBusyChange: onSavingChange });
+    const [selection, setSelection] = useState<ReportSelection>(
+        coordinatorProgramId === undefined
+            ? { kind: 'master_list', programId: null, classId: null }
+            : { kind: 'coordinator_start_list', programId: coordinatorProgramId, classId: null },
+    );
+    const [preview, setPreview] = useState<PreparedReport | null>(null);
+    const [file, setFile] = useState<SavedFile | null>(null);
+    const titleId = useId();
+
+    const { ofProgram, ofClass } = documents[selection.kind];
+    const onlyReceived = selection.kind === 'coordinator_start_list' && coordinatorProgramId === undefined;
+    const programs = onlyReceived ? roster.programs.filter(({ id }) => coordinatorPrograms?.has(id)) : roster.programs;
+    const program = programs.find(({ id }) => id === selection.programId);
+    const classes = program?.classes ?? [];
+    const complete = (!ofProgram || program) && (!ofClass || classes.some(({ id }) => id === selection.classId));
+
+    function select(selection: ReportSelection) {
+        setSelection(selection);
+        setPreview(null);
+        setFile(null);
+        action.setProblem(null);
+    }
+
+    // A preview that is no longer true is taken away, so that nobody reads from it or saves it.
+    const explain = (fallback: string) => (rejection: unknown) => {
+        const code = readErrorCode(rejection);
+        if (code === 'report_stale' || code === 'score_sync_pending' || code === 'jumping_sync_pending') {
+            setPreview(null);
+        }
+        if (code === 'report_stale') return 'Данные изменились. Подготовьте новый предпросмотр.';
+        return readErrorMessage(rejection, fallback);
+    };
+
+    function prepare() {
+        setPreview(null);
+        setFile(null);
+        void action.run(
+            { status: 'Подготавливаем предпросмотр…', failure: explain('Не удалось подготовить предпросмотр.') },
+            async () => setPreview(await api.prepareDesktopReport(selection)),
+        );
+    }
+
+    function save(status: string, write: (preview: PreparedReport) => Promise<SavedFile>) {
+        if (!preview) return;
+        setFile(null);
+        void action.run({ status, failure: explain('Не удалось сохранить файл. Повторите попытку.') }, async () =>
+            setFile(await write(preview)),
+        );
+    }
+
+    const saveXlsx = () =>
+        save('Сохраняем XLSX…', async ({ model, token }) =>
+            api.saveDesktopReportXlsx(selection, token, await buildReportXlsx(model)),
+        );
+
+    // The program prints the preview from this page.
+    const savePdf = () => save('Сохраняем PDF…', ({ token }) => api.saveDesktopReportPdf(selection, token));
+
+    const openFolder = () =>
+        void action.run(
+            { status: 'Открываем папку выгрузок…', failure: explain('Не удалось открыть папку выгрузок.') },
+            api.openDesktopReportFolder,
+        );
+
+    return (
+        <section className="report-workspace" aria-labelledby={titleId}>
+            <div className="card roster-program">
+                {onBack && (
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        autoFocus
+                        disabled={action.busy}
+                        onClick={onBack}
+                    >
+                        К стартовым листам
+                    </button>
+                )}
+                <h2 id={titleId}>{onBack ? 'Выгрузка подтверждённого листа' : 'Выгрузки'}</h2>
+                {onBack && <p>{program?.name}</p>}
+                <p className="muted">Файлы сохраняются в локальной папке выгрузок.</p>
+                <form
+                    onSubmit={(event) => {
+                        event.preventDefault();
+                        if (complete) prepare();
+                    }}
+                >
+                    {!onBack && (
+                        <fieldset className="report-workspace-fields" disabled={action.busy}>
+                            <legend className="report-workspace-legend">Параметры документа</legend>
+                            <label>
+                                Вид документа
+                                <select
+                                    value={selection.kind}
+                                    onChange={(event) =>
+                                        select({
+                                            kind: event.target.value as ReportKind,
+                                            programId: null,
+                                            classId: null,
+                                        })
+                                    }
+                                >
+                                    {Object.entries(documents).map(([kind, { label }]) => {
+                                        const missing = kind === 'coordinator_start_list' && !coordinatorPrograms?.size;
+                                        return (
+                                            <option key={kind} value={kind} disabled={missing}>
+                                                {label}
+                                                {missing && ' (лист ещё не получен)'}
+                                            </option>
+                                        );
+                                    })}
+                                </select>
+                            </label>
+                            {ofProgram && (
+                                <Choice
+                                    label="Программа"
+                                    empty="Выберите программу"
+                                    required
+                                    value={selection.programId ?? ''}
+                                    options={Object.fromEntries(
+                                        programs.map(({ id, name, day }) => [id, `${name} · ${formatDay(day)}`]),
+                                    )}
+                                    onChange={(event) =>
+                                        select({ ...selection, programId: event.target.value || null, classId: null })
+                                    }
+                                />
+                            )}
+                            {ofClass && (
+                                <Choice
+                                    label="Зачёт"
+                                    empty="Выберите зачёт"
+                                    required
+                                    disabled={!program}
+                                    value={selection.classId ?? ''}
+                                    options={Object.fromEntries(classes.map(({ id, name }) => [id, name]))}
+                                    onChange={(event) => select({ ...selection, classId: event.target.value || null })}
+                                />
+                            )}
+                        </fieldset>
+                    )}
+                    <div className="draw-actions report-workspace-actions">
+                        <button disabled={!complete || action.busy}>Предпросмотр</button>
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={!preview || action.busy}
+                            onClick={saveXlsx}
+                        >
+                            Сохранить XLSX
+                        </button>
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={!preview || action.busy}
+                            onClick={savePdf}
+                        >
+                            Сохранить PDF
+                        </button>
+                        <button type="button" className="button-secondary" disabled={action.busy} onClick={openFolder}>
+                            Открыть папку выгрузок
+                        </button>
+                    </div>
+                </form>
+                <ActionStatus action={action} />
+                <ActionProblem action={action} />
+                {file && (
+                    <div className="report-workspace-file">
+                        <p role="status">
+                            Файл <strong>{file.filename}</strong> сохранён.
+                        </p>
+                        <p className="muted">{file.directory}</p>
+                    </div>
+                )}
+            </div>
+            {preview && <ReportDocumentView model={preview.model} />}
+        </section>
+    );
+}

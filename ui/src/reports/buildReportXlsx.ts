@@ -1,0 +1,134 @@
+// The workbook of a report: a sheet for each of its sections, and one that tells what the rows were made from.
+
+import writeExcelFile, { type CellObject, type Row, type Sheet } from 'write-excel-file/browser';
+import type { ReportDocument, ReportSection } from '../client/reports';
+import { preliminaryMark } from './ReportDocumentView';
+
+type Style = Pick<CellObject, 'fontSize' | 'fontWeight' | 'textColor' | 'backgroundColor'>;
+
+const plain: Style = {};
+const titleStyle: Style = { fontWeight: 'bold', fontSize: 16 };
+const markStyle: Style = { fontWeight: 'bold', textColor: '#86172A' };
+const sectionStyle: Style = { fontWeight: 'bold' };
+const headerStyle: Style = { fontWeight: 'bold', backgroundColor: '#EDF0F4' };
+
+// What the format allows, in UTF-16 code units and in points.
+const longestCell = 32767;
+const tallestRow = 409;
+
+const usualFontSize = 10;
+const narrowestColumn = 10;
+const widthWithoutColumns = 75;
+
+// Fails when a text does not fit, so that no workbook is saved that lacks a part of the report.
+export async function buildReportXlsx(model: ReportDocument): Promise<Blob> {
+    const { sections } = model;
+    const sheets =
+        sections.length > 1
+            ? sections.map((section, i) => buildSectionSheet(`Раздел ${i + 1}`, model, section))
+            : [buildSectionSheet('Протокол', model, sections[0])];
+    return writeExcelFile([...sheets, buildSourcesSheet(model)], {
+        fontFamily: 'Segoe UI',
+        fontSize: usualFontSize,
+    }).toBlob();
+}
+
+function buildSectionSheet(name: string, model: ReportDocument, section?: ReportSection): Sheet<Blob> {
+    const columns = section?.columns ?? [];
+    const widths = columns.map((column) => Math.max(narrowestColumn, column.width));
+    if (!section || columns.length === 0) widths.push(widthWithoutColumns);
+
+    const rows = buildDocumentHead(model, widths);
+    if (!section) return describeSheet(name, widths, rows, 0);
+    rows.push(buildMergedRow(section.heading, widths, sectionStyle));
+    let frozenRows = 0;
+    if (columns.length > 0) {
+        const headings = columns.map(({ group, heading }) => (group === null ? heading : `${group}\n${heading}`));
+        frozenRows = rows.push(buildReportRow(headings, widths, headerStyle));
+        rows.push(...section.rows.map((row) => buildReportRow(row.cells, widths)));
+    }
+    rows.push(...section.notes.map((note) => buildMergedRow(note, widths)));
+    return describeSheet(name, widths, rows, frozenRows);
+}
+
+function buildSourcesSheet(model: ReportDocument): Sheet<Blob> {
+    const headings = ['Раздел', 'ID программы', 'ID зачёта', 'Строка', 'ID заявок', 'ID выступления'];
+    headings.push('Редакция результата');
+    const widths = [30, 39, 39, 9, 39, 39, 14];
+    const withJudging = model.kind === 'technical_results';
+    if (withJudging) {
+        headings.push('ID редакции судейства');
+        widths.push(39);
+    }
+
+    const rows = buildDocumentHead(model, widths);
+    const frozenRows = rows.push(buildReportRow(headings, widths, headerStyle));
+    for (const section of model.sections) {
+        section.rows.forEach(({ entryIds, performanceId, resultRevision }, i) => {
+            const values = [
+                section.heading,
+                section.programId,
+                section.classId ?? '',
+                String(i + 1),
+                entryIds.join('\n'),
+                performanceId ?? '',
+                String(resultRevision ?? ''),
+            ];
+            if (withJudging) values.push(section.judgingRevisionId ?? '');
+            rows.push(buildReportRow(values, widths));
+        });
+    }
+    return describeSheet('Источники', widths, rows, frozenRows);
+}
+
+const describeSheet = (name: string, widths: number[], data: Row[], frozenRows: number): Sheet<Blob> => ({
+    sheet: name,
+    data,
+    columns: widths.map((width) => ({ width })),
+    orientation: 'landscape',
+    showGridLines: false,
+    stickyRowsCount: frozenRows,
+});
+
+function buildDocumentHead({ title, headings, preliminary, warnings }: ReportDocument, widths: number[]): Row[] {
+    return [
+        buildMergedRow(title, widths, titleStyle),
+        ...headings.map((heading) => buildMergedRow(heading, widths)),
+        ...(preliminary ? [buildMergedRow(preliminaryMark, widths, markStyle)] : []),
+        ...warnings.map((warning) => buildMergedRow(warning, widths)),
+    ];
+}
+
+// A text across the whole sheet.
+function buildMergedRow(text: string, widths: number[], style?: Style): Row {
+    const width = widths.reduce((sum, width) => sum + width, 0);
+    const cells = buildReportRow([text], [width], style).map((cell) => ({ ...cell, columnSpan: widths.length }));
+    return [...cells, ...widths.slice(1).map(() => null)];
+}
+
+// Programs that show workbooks don't fit a row to its texts by themselves, so its height comes from their lengths.
+function buildReportRow(values: string[], widths: number[], style = plain): CellObject[] {
+    if (values.length !== widths.length) {
+        throw new Error('Число значений в строке не совпадает с колонками протокола.');
+    }
+    const lineCount = Math.max(1, ...values.map((value, i) => countLines(value, widths[i]!)));
+    const height = Math.max(21, lineCount * ((style.fontSize ?? usualFontSize) + 3) + 6);
+    if (height > tallestRow) throw new Error('Текст превышает допустимую высоту строки XLSX.');
+    return values.map((value) => ({
+        value,
+        type: String,
+        format: '@',
+        wrap: true,
+        alignVertical: 'top',
+        height,
+        ...style,
+    }));
+}
+
+function countLines(text: string, width: number): number {
+    if (text.length > longestCell) throw new Error('Значение не помещается в ячейку XLSX.');
+    const lineLength = Math.max(1, 0.8 * width);
+    return text
+        .split(/\r\n|\r|\n/)
+        .reduce((count, line) => count + Math.max(1, Math.ceil(line.length / lineLength)), 0);
+}
