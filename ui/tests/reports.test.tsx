@@ -107,6 +107,7 @@ async function readWorkbook(model: ReportDocument) {
             frozenRows: numbers('pane', 'ySplit')[0],
             merged: [...content.querySelectorAll('mergeCell')].map((cell) => cell.getAttribute('ref')),
             orientation: content.querySelector('pageSetup')?.getAttribute('orientation'),
+            fitsWidth: content.querySelector('sheetPr:first-child > [fitToPage="1"]') !== null,
         };
     });
 }
@@ -131,6 +132,7 @@ test('a workbook has a sheet for each section and one for what the lines were ma
             frozenRows: 6,
             merged: ['A1:C1', 'A2:C2', 'A3:C3', 'A4:C4', 'A5:C5', 'A9:C9'],
             orientation: 'landscape',
+            fitsWidth: true,
         },
         {
             name: 'Раздел 2',
@@ -140,6 +142,7 @@ test('a workbook has a sheet for each section and one for what the lines were ma
             frozenRows: undefined,
             merged: [],
             orientation: 'landscape',
+            fitsWidth: true,
         },
         {
             name: 'Источники',
@@ -156,6 +159,7 @@ test('a workbook has a sheet for each section and one for what the lines were ma
             frozenRows: 5,
             merged: ['A1:H1', 'A2:H2', 'A3:H3', 'A4:H4'],
             orientation: 'landscape',
+            fitsWidth: true,
         },
     ]);
 

@@ -1,6 +1,6 @@
 // The workbook of a report: a sheet for each of its sections, and one that tells what the rows were made from.
 
-import writeExcelFile, { type CellObject, type Row, type Sheet } from 'write-excel-file/browser';
+import writeExcelFile, { type CellObject, type Feature, type Row, type Sheet } from 'write-excel-file/browser';
 import type { ReportDocument, ReportSection } from '../client/reports';
 import { preliminaryMark } from './ReportDocumentView';
 
@@ -30,8 +30,23 @@ export async function buildReportXlsx(model: ReportDocument): Promise<Blob> {
     return writeExcelFile([...sheets, buildSourcesSheet(model)], {
         fontFamily: 'Segoe UI',
         fontSize: usualFontSize,
+        features: [fitToPaperWidth],
     }).toBlob();
 }
+
+// Printed, a table keeps its columns together, and takes as many pages as it needs.
+const fitToPaperWidth: Feature<File | Blob | ArrayBuffer> = {
+    files: {
+        transform: {
+            'xl/worksheets/sheet{id}.xml': {
+                transform: (sheet) =>
+                    sheet.replace('<sheetViews>', '<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr><sheetViews>'),
+                transformElementAttributes: (tag, attributes) =>
+                    tag === 'pageSetup' ? { ...attributes, fitToHeight: 0 } : attributes,
+            },
+        },
+    },
+};
 
 function buildSectionSheet(name: string, model: ReportDocument, section?: ReportSection): Sheet<Blob> {
     const columns = section?.columns ?? [];
