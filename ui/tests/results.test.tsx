@@ -261,6 +261,11 @@ test('what is typed for a pair waits there while another pair is chosen, until i
     await user.keyboard('7');
     await press('Семёнова Анна · Алмаз');
     expect(marks()).toEqual(['', '']);
+    const unsaved = () => screen.getAllByRole('button').filter(({ dataset }) => dataset.typed === 'true').length;
+    await user.keyboard('8');
+    expect(unsaved()).toBe(2);
+    await user.keyboard('{Backspace}');
+    expect(unsaved()).toBe(1);
     await user.keyboard('8{Tab}8,5');
     await press('Орлов Пётр · Буран');
     expect(marks()).toEqual(['7', '']);

@@ -1,4 +1,4 @@
-import { useRef, useState, type FocusEvent, type FormEvent } from 'react';
+import { useEffect, useRef, useState, type FocusEvent, type FormEvent } from 'react';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type {
     JumpingSetup,
@@ -24,7 +24,7 @@ interface Props {
     hidden: boolean;
     busy: boolean;
     onBusyChange: (busy: boolean) => void;
-    onTyping: () => void;
+    onTyped: (differs: boolean) => void; // hears whether the fields differ from what they began with
     // Saves, and shows this form anew. After a draft the operator goes on in `nextField`.
     submit: (command: ResultSaveCommand, nextField: string) => Promise<void>;
     history: () => Promise<SavedResult[]>;
@@ -36,7 +36,7 @@ interface Props {
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
 // the program computes the result. What is typed lives in the fields until then.
 export function ProtocolEntryForm(props: Props) {
-    const { state, row, label, hidden, busy, onBusyChange, onTyping, submit, history, latest, acceptSetup, refresh } =
+    const { state, row, label, hidden, busy, onBusyChange, onTyped, submit, history, latest, acceptSetup, refresh } =
         props;
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
@@ -49,6 +49,11 @@ export function ProtocolEntryForm(props: Props) {
     // A protocol that was refused because its base is outdated, and then what the program holds instead.
     const [refused, setRefused] = useState<ResultInput | null>(null);
     const [found, setFound] = useState<LatestState | null>(null);
+
+    const begun = useRef('');
+    useEffect(() => {
+        begun.current = listValues(form.current!);
+    }, []);
 
     const findField = (name?: string) => form.current?.elements.namedItem(name ?? '') as HTMLInputElement | null;
 
@@ -110,7 +115,7 @@ export function ProtocolEntryForm(props: Props) {
         action.setProblem({ text: wrong.message });
     }
     function noteInput({ target }: FormEvent<HTMLFormElement>) {
-        onTyping();
+        onTyped(listValues(form.current!) !== begun.current);
         const field = target as HTMLInputElement;
         if (!field.hasAttribute('aria-invalid') || findWrongValue(field.name, field.value, state)) return;
         field.removeAttribute('aria-invalid');
@@ -252,3 +257,8 @@ export function ProtocolEntryForm(props: Props) {
         </section>
     );
 }
+
+const listValues = (form: HTMLFormElement) =>
+    [...form.querySelectorAll<HTMLInputElement>('input, select')]
+        .map((field) => (field.type === 'checkbox' ? field.checked : field.value))
+        .join('\n');

@@ -111,7 +111,7 @@ export function ResultsEditor(props: Props) {
             hidden={row.performanceId !== selected}
             busy={saving}
             onBusyChange={onSavingChange}
-            onTyping={() => forms.noteTyping(row)}
+            onTyped={(typed) => forms.noteTyped(row, typed)}
             submit={(command, nextField) => submit(row, command, nextField)}
             history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
             latest={async () => {

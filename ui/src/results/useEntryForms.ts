@@ -18,20 +18,20 @@ export function useEntryForms(followsRevisions: boolean) {
         const { kept, renewals } = formOf(id);
         return kept ?? `${id} ${renewals} ${followsRevisions && current?.revision}`;
     }
-    const isTyped = (row: ResultRow) => formOf(row.performanceId).typedIn === keyOf(row);
+    function isTyped(row: ResultRow): boolean {
+        const { kept, typedIn } = formOf(row.performanceId);
+        return (kept ?? typedIn) === keyOf(row);
+    }
 
     return {
         keyOf,
         isTyped, // whether the form holds what is not saved
-        noteTyping(row: ResultRow) {
+        noteTyped(row: ResultRow, typed: boolean) {
             const id = row.performanceId;
-            if (!isTyped(row)) change(id, { ...formOf(id), typedIn: keyOf(row) });
+            if (typed !== isTyped(row)) change(id, { ...formOf(id), typedIn: typed ? keyOf(row) : undefined });
         },
         // Another revision was saved meanwhile, and the operator compares it with what this form holds.
-        keep(row: ResultRow) {
-            const { renewals } = formOf(row.performanceId);
-            change(row.performanceId, { renewals, typedIn: keyOf(row), kept: keyOf(row) });
-        },
+        keep: (row: ResultRow) => change(row.performanceId, { ...formOf(row.performanceId), kept: keyOf(row) }),
         renew: (id: string) => change(id, { renewals: formOf(id).renewals + 1 }),
     };
 }
