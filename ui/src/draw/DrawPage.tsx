@@ -130,6 +130,15 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
                 {justSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
             </header>
             {saved.current && lists}
+            {saved.revision > 0 && (
+                <TransferFileForm
+                    key={saved.revision}
+                    programId={program.id}
+                    newest={saved.revision}
+                    disabled={busy}
+                    onBusyChange={onSavingChange}
+                />
+            )}
             <OrderForm
                 roster={roster}
                 program={program}
@@ -168,15 +177,6 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
                 </section>
             )}
             {!saved.current && lists}
-            {saved.revision > 0 && (
-                <TransferFileForm
-                    key={saved.revision}
-                    programId={program.id}
-                    newest={saved.revision}
-                    disabled={busy}
-                    onBusyChange={onSavingChange}
-                />
-            )}
         </section>
     );
 }
