@@ -216,6 +216,7 @@ Result<> Document::read(ReadFunction read, void* value) const
     if (result && &root.next() != m_nodes.data() + m_nodes.size())
         result = fail(wrong_type(root.next(), "the end of the document"));
     if (!result && root.is_from_text()) {
+        // Until here the column counts from the start of the text.
         auto const taken = m_text.substr(0, result.error().column);
         result.error().line = 1 + std::ranges::count(taken, '\n');
         result.error().column = taken.size() - (taken.rfind('\n') + 1);

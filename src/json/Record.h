@@ -32,6 +32,9 @@
 //   json::field<&R::clock>("clock").at_most(64)                    a longer list is refused
 //   json::field<&R::export_id, json::PlainString>("exportId")      read and written by a codec of its own (json/Type.h)
 //
+// An error names what it concerns, and for a text where (json/Error.h). The first fault in the order of the text counts. A
+// text that repeats a key is no record; json::parse keeps the last of the two.
+//
 // Types of fields: bool, integers, double, std::string, Uuid, Decimal, json::Value, Bytes and arrays of bytes (as arrays
 // of numbers), std::vector, std::optional, std::pair and std::tuple (as arrays), records, and enumerations, which need
 // nothing but their names in order, beside the enumeration:

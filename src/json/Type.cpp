@@ -231,6 +231,8 @@ void Type<Value>::write(std::string& out, Value const& value)
 
 Result<> read_bytes(Node const& node, std::span<std::uint8_t> bytes)
 {
+    if (node.kind != Kind::Array)
+        return fail(wrong_type(node, "an array"));
     auto const* element = node.begin();
     for (auto& byte : bytes) {
         if (element == node.end())
@@ -240,19 +242,6 @@ Result<> read_bytes(Node const& node, std::span<std::uint8_t> bytes)
     if (element != node.end())
         return fail(surplus_elements(node, *element));
     return {};
-}
-
-Result<> Type<Bytes>::read(Node const& node, Bytes& value)
-{
-    if (node.kind != Kind::Array)
-        return fail(wrong_type(node, "a sequence"));
-    value.resize(node.size);
-    return read_bytes(node, value);
-}
-
-void Type<Bytes>::write(std::string& out, ByteView value)
-{
-    write_list(out, value.data(), value.size(), 1, write_as<std::uint8_t>);
 }
 
 Result<> read_list(Node const& node, void* list, AppendFunction append, ReadFunction read)

@@ -154,20 +154,6 @@ struct Type<Value> {
     static void write(std::string& out, Value const&);
 };
 
-template<>
-struct Type<Bytes> {
-    static Result<> read(Node const&, Bytes&);
-    static void write(std::string& out, ByteView);
-};
-
-Result<> read_bytes(Node const&, std::span<std::uint8_t>);
-
-template<std::size_t size>
-struct Type<std::array<std::uint8_t, size>> {
-    static Result<> read(Node const& node, std::array<std::uint8_t, size>& value) { return read_bytes(node, value); }
-    static void write(std::string& out, std::array<std::uint8_t, size> const& value) { Type<Bytes>::write(out, value); }
-};
-
 template<typename T>
 struct Type<std::optional<T>> {
     static constexpr bool is_optional = true;
@@ -208,6 +194,14 @@ struct Type<std::vector<T>> {
         write_list(out, value.data(), value.size(), sizeof(T), write_as<T>);
     }
     static bool is_absent(std::vector<T> const& value) { return value.empty(); }
+};
+
+Result<> read_bytes(Node const&, std::span<std::uint8_t>);
+
+template<std::size_t size>
+struct Type<std::array<std::uint8_t, size>> {
+    static Result<> read(Node const& node, std::array<std::uint8_t, size>& value) { return read_bytes(node, value); }
+    static void write(std::string& out, std::array<std::uint8_t, size> const& value) { write_list(out, value.data(), size, 1, write_as<std::uint8_t>); }
 };
 
 struct TupleElement {

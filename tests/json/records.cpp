@@ -111,6 +111,7 @@ TEST(JsonRecord, RefusesTheFirstFault)
              { draw_with(R"(["a",0])", R"(["a"])"), Error::Kind::ArrayLength, "a tuple of size 2" },
              { draw_with("[0,128,255]", "[0,128]"), Error::Kind::ArrayLength, "3" },
              { draw_with("[0,128,255]", "[0,128,255,0]"), Error::Kind::Syntax, "" },
+             { draw_with("[0,128,255]", "\"\""), Error::Kind::WrongType, "an array" },
              { draw_with("[0,128,255]", "[0,128,256]"), Error::Kind::OutOfRange, "u8" },
              { draw_with("/é", "\\/"), Error::Kind::WrongType, "escape" },
              { draw_with("generated", "Generated"), Error::Kind::UnknownVariant, "`imported`, `generated`" },
