@@ -20,8 +20,6 @@ public:
     void close();
 
 private:
-    bool run(std::function<void()> task);
-
     CommandTable const& m_commands;
     ApplicationState m_state;
     WorkerPool m_workers;

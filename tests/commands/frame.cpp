@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include <latch>
+#include <semaphore>
 
 #include <fmt/format.h>
 
@@ -189,11 +189,12 @@ TEST(Commands, KeepApartUnderLoadUntilTheEnd)
     std::mutex mutex;
     std::map<std::string, std::string> folders;
     std::string latest;
-    std::atomic<int> admitted { 0 };
+    std::counting_semaphore<> admissions(0);
+    std::atomic<bool> closed { false };
     std::vector<std::thread> pages;
     for (int page = 0; page < 8; ++page) {
         pages.emplace_back([&, page] {
-            for (int round = 0; round < 300; ++round) {
+            for (int round = 0; !closed; ++round) {
                 std::unique_lock lock(mutex);
                 auto epoch = latest;
                 lock.unlock();
@@ -201,7 +202,7 @@ TEST(Commands, KeepApartUnderLoadUntilTheEnd)
                 if (page > 1) {
                     auto answer = program.start("tell_folder", { { "throws", round % 7 == 0 } }, headers).get();
                     if (answer.ok) {
-                        ++admitted;
+                        admissions.release();
                         lock.lock();
                         EXPECT_EQ(json::read<std::string>(answer.json), folders[epoch]);
                     }
@@ -219,9 +220,10 @@ TEST(Commands, KeepApartUnderLoadUntilTheEnd)
             }
         });
     }
-    while (admitted < 50)
-        std::this_thread::yield();
+    for (int admission = 0; admission < 200; ++admission)
+        admissions.acquire();
     program.dispatcher.close();
+    closed = true;
     for (auto& page : pages)
         page.join();
     EXPECT_EQ(program.refusal("tell_folder"), "workspace_busy");

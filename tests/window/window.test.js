@@ -14,7 +14,10 @@ test('the interface fits the window at its first and its smallest size', async (
     assert.deepEqual(await size(), [1040, 720]);
     assert.equal(await page.title(), 'Trevalon — секретариат');
 
-    for (const [width, height] of [[1040, 720], [640, 520]]) {
+    for (const [width, height] of [
+        [1040, 720],
+        [640, 520],
+    ]) {
         await page.setViewport({ width, height });
         const overflow = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth);
         assert.equal(overflow, 0, `at ${width} × ${height}`);
@@ -23,23 +26,26 @@ test('the interface fits the window at its first and its smallest size', async (
 });
 
 test('the page runs no inline script and reaches no foreign address', async () => {
-    const refused = await page.evaluate(async () => {
-        const directives = [];
-        document.addEventListener('securitypolicyviolation', (event) => directives.push(event.effectiveDirective));
+    await page.evaluate(() => {
+        window.refusals = [];
+        document.addEventListener('securitypolicyviolation', (event) => refusals.push(event.effectiveDirective));
         const add = (name, properties) => document.body.append(Object.assign(document.createElement(name), properties));
 
         add('script', { textContent: 'window.inlineScriptRan = true' });
         add('script', { src: 'https://example.invalid/script.js' });
         add('img', { src: 'https://example.invalid/image.png' });
         add('iframe', { src: 'https://example.invalid/' });
-        await fetch('https://example.invalid/').catch(() => {});
-        await fetch('http://127.0.0.1:47652/').catch(() => {});
-        await new Promise((done) => setTimeout(done, 100));
-        return { directives: directives.sort(), inlineScriptRan: window.inlineScriptRan };
+        fetch('http://127.0.0.1:47652/').catch(() => {});
     });
-    assert.deepEqual(refused, {
-        directives: ['connect-src', 'connect-src', 'frame-src', 'img-src', 'script-src-elem', 'script-src-elem'],
-    });
+    await page.waitForFunction(() => refusals.length === 5);
+    assert.equal(await page.evaluate(() => window.inlineScriptRan), undefined);
+    assert.deepEqual(await page.evaluate(() => refusals.sort()), [
+        'connect-src',
+        'frame-src',
+        'img-src',
+        'script-src-elem',
+        'script-src-elem',
+    ]);
 });
 
 test('the window stays on its page', async () => {

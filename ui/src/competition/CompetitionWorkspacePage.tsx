@@ -47,6 +47,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
 
     // A section opened from within the page takes the focus; one chosen in the navigation leaves it there.
     function showWithFocus(id: SectionId, programId?: string) {
+        if (saving) return;
         focusWanted.current = id !== shown;
         scrolled.current.delete(id);
         show(id, programId);

@@ -76,7 +76,7 @@ export function useCompetitions() {
         }
     }
 
-    const storage = slots.failure ? 'unavailable' : slots.value ? 'ready' : 'loading';
+    const storage = slots.failure ? 'unavailable' : slots.loading ? 'loading' : 'ready';
 
     return {
         storage,

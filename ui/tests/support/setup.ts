@@ -4,6 +4,9 @@ import { afterEach } from 'vitest';
 afterEach(cleanup);
 configure({ asyncUtilTimeout: 30_000 });
 
+// A busy computer takes its time. What never comes still fails.
+configure({ asyncUtilTimeout: 30_000 });
+
 // What the test's document lacks of a browser.
 window.scrollTo = window.scrollBy = () => undefined;
 Element.prototype.scrollIntoView = () => undefined;
