@@ -17,6 +17,8 @@ async function freePort() {
 // Starts the program with its real window, which needs no display here, and an empty home folder.
 export async function startProgram() {
     const home = mkdtempSync(join(tmpdir(), 'trevalon-'));
+    const port = await freePort();
+    const startedAt = Date.now();
     const program = spawn(process.env.TREVALON, {
         env: {
             ...process.env,
@@ -24,7 +26,7 @@ export async function startProgram() {
             TZ: 'Pacific/Chatham', // not where the competition is
             XDG_DATA_HOME: '',
             QT_QPA_PLATFORM: 'offscreen',
-            QTWEBENGINE_REMOTE_DEBUGGING: String(await freePort()),
+            QTWEBENGINE_REMOTE_DEBUGGING: String(port),
             ASAN_OPTIONS: 'new_delete_type_mismatch=0', // the engine's own deletes
             ...(process.getuid() === 0 && { QTWEBENGINE_DISABLE_SANDBOX: '1' }),
         },
@@ -45,6 +47,7 @@ export async function startProgram() {
     return {
         browser,
         home,
+        startedAt,
         async stop() {
             await browser.disconnect();
             program.kill();
