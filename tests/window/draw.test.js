@@ -1,4 +1,6 @@
 import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { openExample, startProgram } from './program.js';
 
@@ -42,4 +44,18 @@ test('the secretary draws the starts of a program, draws them again, saves them 
     const riders = (list) => list.map(([, , , rider, horse]) => `${rider} · ${horse}`);
     const [first, second, ...others] = riders(drawn);
     assert.deepEqual(riders(await startList()), [second, first, ...others]);
+});
+
+test('the secretary saves the list of all pairs on paper and as a workbook', async () => {
+    const save = async (kind, extension) => {
+        await press(`Сохранить ${kind}`);
+        await shows(extension);
+        const [notice, directory] = await page.$$eval('.report-workspace-file p', (lines) => lines.map((line) => line.innerText));
+        return readFileSync(join(directory, notice.split(' ')[1]), 'latin1');
+    };
+    await press('Выгрузки');
+    await press('Предпросмотр');
+    const pageCounts = [...(await save('PDF', '.pdf')).matchAll(/\/Count (\d+)/g)].map(([, count]) => Number(count));
+    assert(Math.max(...pageCounts) > 7, 'each program begins a page, and so do the sources');
+    assert.match(await save('XLSX', '.xlsx'), /^PK/);
 });

@@ -263,6 +263,8 @@ test('a preview is shown as long as it may be true', async () => {
         await press('Сохранить PDF');
         expect((await screen.findByRole('alert')).textContent).toBe(text);
         expect(screen.queryAllByRole('article')).toHaveLength(keepsPreview ? 1 : 0);
+        const next = button(keepsPreview ? 'Сохранить PDF' : 'Предпросмотр');
+        await waitFor(() => expect(document.activeElement).toBe(next));
     }
 
     const tooLong = makeReport({ warnings: ['я'.repeat(40000)] });

@@ -40,6 +40,7 @@ export function ReportsPage(props: Props) {
     const [preview, setPreview] = useState<PreparedReport | null>(null);
     const [file, setFile] = useState<SavedFile | null>(null);
     const titleId = useId();
+    const prepareId = useId();
 
     const { ofProgram, ofClass } = documents[selection.kind];
     const onlyReceived = selection.kind === 'coordinator_start_list' && coordinatorProgramId === undefined;
@@ -55,14 +56,17 @@ export function ReportsPage(props: Props) {
         action.setProblem(null);
     }
 
-    // A preview that is no longer true is taken away, so that nobody reads from it or saves it.
+    // A preview that may no longer be true is taken away, so that nobody reads from it or saves it. The next one is a key
+    // press away.
     const explain = (fallback: string) => (rejection: unknown) => {
         const code = readErrorCode(rejection);
-        if (code === 'report_stale' || code === 'score_sync_pending' || code === 'jumping_sync_pending') {
-            setPreview(null);
-        }
-        if (code === 'report_stale') return 'Данные изменились. Подготовьте новый предпросмотр.';
-        return readErrorMessage(rejection, fallback);
+        const text =
+            code === 'report_stale'
+                ? 'Данные изменились. Подготовьте новый предпросмотр.'
+                : readErrorMessage(rejection, fallback);
+        if (code !== 'report_stale' && code !== 'score_sync_pending' && code !== 'jumping_sync_pending') return text;
+        setPreview(null);
+        return { text, field: prepareId };
     };
 
     function prepare() {
@@ -173,7 +177,9 @@ export function ReportsPage(props: Props) {
                         </fieldset>
                     )}
                     <div className="draw-actions report-workspace-actions">
-                        <button disabled={!complete || action.busy}>Предпросмотр</button>
+                        <button id={prepareId} disabled={!complete || action.busy}>
+                            Предпросмотр
+                        </button>
                         <button
                             type="button"
                             className="button-secondary"
