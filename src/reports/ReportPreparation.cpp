@@ -13,15 +13,24 @@
 
 static constexpr std::string_view version_tag = "trevalon.desktop-report.v1";
 
-// Nothing is printed that other computers have entered differently.
-static Result<> ensure_results_settled(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, DesktopResultsView const& results)
+static bool shows_results(DesktopReportKind kind)
 {
-    TRY(ensure_score_journal_settled(connection, open, program, saved_inputs(results)));
-    if (program.discipline != Discipline::ShowJumping)
-        return {};
-    auto const& setup = results.jumping_setup;
-    if (!TRY(list_jumping_review_items(connection, open, program.id, setup ? &*setup : nullptr)).empty())
-        return fail(ErrorCode::jumping_sync_pending);
+    return kind == DesktopReportKind::TechnicalResults || kind == DesktopReportKind::FinalProtocol;
+}
+
+// Nothing is printed that other computers have entered differently.
+static Result<> ensure_results_settled(Connection& connection, OpenRoster const& open, std::vector<ReportProgramInputs> const& programs)
+{
+    auto const marks = TRY(list_score_operations(connection, open));
+    auto const protocols = TRY(read_jumping_log_state(connection, open));
+    for (auto const& [program, draw, results] : programs) {
+        if (!results)
+            continue;
+        TRY(ensure_score_journal_settled(marks, *program, saved_inputs(results->view)));
+        auto const& setup = results->view.jumping_setup;
+        if (program->discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(protocols, program->id, setup ? &*setup : nullptr)).empty())
+            return fail(ErrorCode::jumping_sync_pending);
+    }
     return {};
 }
 
@@ -34,11 +43,8 @@ static Result<ReportProgramInputs> gather_inputs(Connection& connection, OpenRos
     auto const saved_draw = TRY(load_desktop_draw(connection, open, program.id));
     ReportProgramInputs inputs { .program = &program };
     inputs.draw = TRY(load_roster_program(open.roster, program.id, saved_draw));
-    if (kind == DesktopReportKind::TechnicalResults || kind == DesktopReportKind::FinalProtocol) {
+    if (shows_results(kind))
         inputs.results = TRY(compute_results_overview(connection, open, program, inputs.draw));
-        if (inputs.results)
-            TRY(ensure_results_settled(connection, open, program, inputs.results->view));
-    }
     return inputs;
 }
 
@@ -58,6 +64,8 @@ Result<DesktopReportPreview> build_desktop_report_document(Connection& connectio
     auto const inputs = TRY(collect_all_or_first_failure(programs, [&](DesktopRosterProgram const* program) {
         return gather_inputs(connection, open, selection.kind, *program);
     }));
+    if (shows_results(selection.kind))
+        TRY(ensure_results_settled(connection, open, inputs));
     auto document = TRY(build_report_model(open.roster, selection, inputs));
     auto token = compute_token(open.roster, selection, inputs, document);
     return DesktopReportPreview { std::move(token), std::move(document) };

@@ -102,8 +102,14 @@ Result<> ensure_score_journal_settled(Connection& connection, OpenRoster const& 
 {
     if (program.discipline != Discipline::Dressage)
         return {};
+    return ensure_score_journal_settled(TRY(list_score_operations(connection, open)), program, saved);
+}
+
+Result<> ensure_score_journal_settled(ScoreJournal const& journal, DesktopRosterProgram const& program, std::span<SavedInput const> saved)
+{
+    if (program.discipline != Discipline::Dressage)
+        return {};
     auto const judging_revision_id = TRY(judging_revision_of(program));
-    auto const journal = TRY(list_score_operations(connection, open));
     return check_settled(journal, TRY(saved_marks_by_slot(program, saved)), [&](MarkKey const& key) {
         return key.judging_revision_id == judging_revision_id;
     });

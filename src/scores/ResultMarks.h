@@ -36,3 +36,5 @@ Result<> record_result_marks(Connection&, OpenRoster const&, DesktopRosterProgra
 
 // Answers score_sync_pending while any mark of the program needs review. Reports and a new roster need settled marks.
 Result<> ensure_score_journal_settled(Connection&, OpenRoster const&, DesktopRosterProgram const&, std::span<SavedInput const>);
+// For who looks at several programs, and reads the journal once.
+Result<> ensure_score_journal_settled(ScoreJournal const&, DesktopRosterProgram const&, std::span<SavedInput const>);

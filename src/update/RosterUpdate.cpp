@@ -228,15 +228,17 @@ private:
             {}, &Row::column_flag));
         if (is_coordinated)
             block(Kind::LanDraw);
+        auto const marks = TRY(list_score_operations(m_connection, m_open));
+        auto const protocols = TRY(read_jumping_log_state(m_connection, m_open));
         for (auto const& program : m_current.programs) {
             std::optional<DesktopSavedDraw> saved;
             if (program.draw || program.discipline == Discipline::Dressage)
                 saved = TRY(load_desktop_draw(m_connection, m_open, program.id));
             if (program.draw && !saved && TRY(loses_imported_starts(program)))
                 block(Kind::ImportedStarts, program.id);
-            if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(program, saved)))
+            if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(marks, program, saved)))
                 block(Kind::PendingScores, program.id);
-            if (program.discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(m_connection, m_open, program.id, nullptr)).empty())
+            if (program.discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(protocols, program.id, nullptr)).empty())
                 block(Kind::PendingJumping, program.id);
         }
         return {};
@@ -252,7 +254,7 @@ private:
         return current.current && !(incoming && incoming->current);
     }
 
-    Result<bool> are_marks_settled(DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
+    Result<bool> are_marks_settled(ScoreJournal const& marks, DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
     {
         auto draw = TRY(load_roster_program(m_current, program.id, saved));
         auto overview = TRY(compute_results_overview(m_connection, m_open, program, draw));
@@ -261,7 +263,7 @@ private:
         std::vector<SavedInput> inputs;
         for (auto const& row : overview->view.rows)
             inputs.push_back({ row.performance_id, row.current ? &row.current->input : nullptr });
-        auto settled = ensure_score_journal_settled(m_connection, m_open, program, inputs);
+        auto settled = ensure_score_journal_settled(marks, program, inputs);
         if (!settled && settled.error() != ErrorCode::score_sync_pending)
             return fail(settled.error());
         return settled.has_value();
