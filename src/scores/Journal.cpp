@@ -31,6 +31,17 @@ Result<Uuid> ensure_replica(Connection& connection, JournalKind const& kind)
     return replica_id;
 }
 
+Result<VersionVector> read_frontier(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest)
+{
+    return query_all_rows<VersionVector>(connection,
+        fmt::format("SELECT replica_id, max(counter) FROM local_{}_operation WHERE workspace_id = 1 AND package_digest = ?1 GROUP BY replica_id", kind.name),
+        { package_digest },
+        [&](Row const& row) -> Result<std::pair<Uuid, std::uint64_t>> {
+            auto const replica_id = TRY(parse_journal_id(kind, row.column_text(0)));
+            return std::pair { replica_id, static_cast<std::uint64_t>(row.column_i64(1)) };
+        });
+}
+
 Result<> detail::read_journal_rows(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, std::function<Result<>(std::vector<JournalRow>)> const& take)
 {
     auto statement = TRY(Statement::prepare(connection,

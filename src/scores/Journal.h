@@ -66,6 +66,9 @@ Result<Uuid> parse_journal_id(JournalKind const&, std::string_view text);
 Result<std::optional<Uuid>> read_replica(Connection&, JournalKind const&);
 Result<Uuid> ensure_replica(Connection&, JournalKind const&);
 
+// What this computer has seen: frontier_of the whole journal, without reading its operations.
+Result<VersionVector> read_frontier(Connection&, JournalKind const&, Bytes32 const& package_digest);
+
 namespace detail {
 
 struct JournalRow {
@@ -83,11 +86,13 @@ Result<std::pair<OperationId, Bytes>> open_journal_row(JournalKind const&, Bytes
 Result<> append_journal_row(Connection&, JournalKind const&, Bytes32 const& package_digest, Bytes32 const& key, OperationId, std::string_view text);
 
 template<typename Operation>
-Result<std::vector<Operation>> open_operations(Bytes32 const& package_digest, Bytes32 const& key, std::vector<JournalRow> const& rows)
+Result<std::vector<Operation>> open_operations(Bytes32 const& package_digest, Bytes32 const& key, std::string_view mentioned, std::vector<JournalRow> const& rows)
 {
     auto const& kind = JournalOf<Operation>::kind;
-    return collect_all_or_first_failure(rows, [&](JournalRow const& row) -> Result<Operation> {
+    return collect_all_or_first_failure(rows, [&](JournalRow const& row) -> Result<std::optional<Operation>> {
         auto const [id, text] = TRY_OR(open_journal_row(kind, package_digest, key, row), kind.when_damaged);
+        if (text_of(text).find(mentioned) == std::string_view::npos)
+            return std::nullopt;
         auto operation = TRY_OR(json::read<Operation>(text_of(text)), kind.when_damaged);
         if (!is_sound(operation) || OperationId { operation.replica_id, operation.counter } != id)
             return fail(kind.when_damaged);
@@ -99,8 +104,10 @@ Result<std::vector<Operation>> open_operations(Bytes32 const& package_digest, By
 
 // One damaged operation fails the whole read, since nobody could tell what is missing. Most of the time goes into opening
 // the records, so other threads do that while this one reads on.
+//
+// Whoever asks only about one performance has it mentioned, and gets the operations that name its identifier.
 template<typename Operation>
-Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const& open)
+Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const& open, std::string_view mentioned = {})
 {
     auto const& kind = JournalOf<Operation>::kind;
     Journal<Operation> journal;
@@ -121,7 +128,7 @@ Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const
         if (batches.size() > std::thread::hardware_concurrency())
             TRY(accept_first_batch());
         auto const policy = rows.size() == detail::batch_size ? std::launch::async : std::launch::deferred;
-        batches.push_back(std::async(policy, [&journal, &open, rows = std::move(rows)] { return detail::open_operations<Operation>(journal.package_digest, open.key, rows); }));
+        batches.push_back(std::async(policy, [&journal, &open, mentioned, rows = std::move(rows)] { return detail::open_operations<Operation>(journal.package_digest, open.key, mentioned, rows); }));
         return {};
     }));
     while (!batches.empty())

@@ -71,7 +71,7 @@ Result<> record_result_marks(Connection& connection, OpenRoster const& open, Des
         return {};
     auto const old_marks = TRY(saved_marks_by_slot(program, std::array { SavedInput { save.performance_id, save.previous } }));
     auto const new_marks = TRY(saved_marks_by_slot(program, std::array { SavedInput { save.performance_id, &save.input } }));
-    auto journal = TRY(list_score_operations(connection, open));
+    auto journal = TRY(list_score_operations(connection, open, save.performance_id));
 
     MarksByKey changes;
     auto touched = old_marks;

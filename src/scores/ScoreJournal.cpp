@@ -49,9 +49,9 @@ bool is_sound(ScoreOperation const& operation)
         && operation.points_milli.value_or(0) >= 0;
 }
 
-Result<ScoreJournal> list_score_operations(Connection& connection, OpenRoster const& open)
+Result<ScoreJournal> list_score_operations(Connection& connection, OpenRoster const& open, std::string_view performance_id)
 {
-    return read_journal<ScoreOperation>(connection, open);
+    return read_journal<ScoreOperation>(connection, open, performance_id);
 }
 
 Result<> append_local_score_operations(ScoreJournal& journal, Connection& connection, Bytes32 const& key, MarksByKey const& changes)
@@ -59,7 +59,7 @@ Result<> append_local_score_operations(ScoreJournal& journal, Connection& connec
     if (changes.empty())
         return {};
     auto replica_id = TRY(ensure_replica(connection, JournalOf<ScoreOperation>::kind));
-    auto clock = frontier_of(journal);
+    auto clock = TRY(read_frontier(connection, JournalOf<ScoreOperation>::kind, journal.package_digest));
     auto now = static_cast<std::int64_t>(utc_milliseconds());
     for (auto const& [mark, points] : changes) {
         ++clock[replica_id];

@@ -33,7 +33,8 @@ using ScoreJournal = Journal<ScoreOperation>;
 // Marks in thousandths. A line without a mark may be missing or stand there without one, which is the same.
 using MarksByKey = std::map<MarkKey, std::optional<std::int64_t>>;
 
-Result<ScoreJournal> list_score_operations(Connection&, OpenRoster const&);
+// All of them, or those for one performance.
+Result<ScoreJournal> list_score_operations(Connection&, OpenRoster const&, std::string_view performance_id = {});
 
 // Writes changes of this computer. Each replaces whatever the journal holds for its mark, conflicting marks included.
 Result<> append_local_score_operations(ScoreJournal&, Connection&, Bytes32 const& key, MarksByKey const& changes);

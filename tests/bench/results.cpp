@@ -83,9 +83,10 @@ void reading_and_unsealing_their_rows(benchmark::State& state)
 
 void save_a_result(benchmark::State& state)
 {
-    std::uint32_t revision = 1;
+    auto& office = ::office();
+    static std::uint32_t revision = 1; // the benchmark runs more than once
     for (auto _ : state) {
-        if (!office().save(0, revision, revision % 20))
+        if (!office.save(0, revision, revision % 20))
             state.SkipWithError("the save failed");
         ++revision;
     }

@@ -100,6 +100,22 @@ TEST(ResultMarks, AreLoggedOnlyWhereTheyChange)
     EXPECT_EQ(office.operation_count(), 5);
 }
 
+// Also what concerns other performances, or the journal would have gaps for whoever receives it.
+TEST(ResultMarks, FollowAllThatTheirComputerHasSeen)
+{
+    Office a;
+    Office b;
+    a.save({ { "1", "7" } });
+    b.receive_from(a);
+    b.performance = b.open.roster.entries.back().performance_id.value();
+    EXPECT_EQ(b.save({ { "1", "8" } }), std::nullopt);
+    auto const journal = b.journal();
+    auto const written = std::ranges::find(journal.operations, Uuid::parse(b.performance).value(), [](auto const& entry) { return entry.second.performance_id; });
+    ASSERT_NE(written, journal.operations.end());
+    EXPECT_EQ(written->second.clock, frontier_of(journal));
+    EXPECT_EQ(written->second.clock.size(), 2);
+}
+
 TEST(ResultMarks, OfTwoComputersWaitUntilTheyAgree)
 {
     Office a;
