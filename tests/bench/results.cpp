@@ -10,9 +10,10 @@ namespace {
 
 constexpr std::uint64_t performances = 200;
 
+// As mixed as real ones.
 std::string id(std::uint64_t kind, std::uint64_t number)
 {
-    return Uuid { kind, number }.to_string();
+    return Uuid { kind * 0x9e3779b97f4a7c15, (number + 1) * 0xbf58476d1ce4e5b9 }.to_string();
 }
 
 DesktopRoster make_roster()
