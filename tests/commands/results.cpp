@@ -13,11 +13,14 @@ std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
 constexpr std::string_view sketch = R"({ "programs": [
     { "name": "Шаг", "profile": "rider_kids_walk", "judges": [["H", "Ким Олег"], ["C", "Орлова Вера"], ["B", "Ершов Пётр"]],
       "startsAt": "2026-09-12T06:00:00Z", "minutesBetweenDrawnStarts": 6,
-      "starts": [["Лаптева", "Туман"], ["Белова", "Гранит"], ["Сомов", "Гранит"]] },
+      "starts": [["Лаптева", "Туман"], ["Белова", "Гранит"], ["Сомов", "Гранит"], ["Лаптева", "Туман", "Команды", "Заря"]] },
     { "name": "Две фазы", "discipline": "show_jumping", "profile": "rider_kids_two_phase_b2", "judges": [["JURY", "Ким Олег"]],
       "starts": [["Белова", "Гранит"], ["Лаптева", "Туман"], ["Сомов", "Гранит"], ["Ким", "Туман"], ["Ким", "Гранит"]] },
     { "name": "Без судей", "starts": [["Белова", "Гранит"]] }
 ] })";
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 // The marks of each judge, as typed, with a dash for a gap.
 using Marks = std::vector<std::string>;
@@ -120,6 +123,13 @@ TEST_F(Results, OfShowJumpingNeedTheNormsOfTime)
 
 TEST_F(Results, OfDraftsKeepTheirGapsAndGiveNoPlaces)
 {
+    // Of each place. Ira's ride counts in both classes, and hers is the only team.
+    auto classes_with_places = [](DesktopResultsView const& view) {
+        std::vector<std::string> names;
+        for (auto const& place : view.places)
+            names.push_back(place.class_id == sketched_id("Шаг: Команды") ? "Команды" : "Общий зачёт");
+        return names;
+    };
     std::vector<std::pair<std::string, Marks>> const full { { "Орлова Вера", { "8", "8", "8", "8" } }, { "Ким Олег", { "8", "8", "8", "8" } }, { "Ершов Пётр", { "8", "8", "8", "8" } } };
     confirm(performance("Шаг", "Лаптева", "Туман"), sheets(full));
     confirm(performance("Шаг", "Сомов", "Гранит"), sheets(full));
@@ -130,13 +140,13 @@ TEST_F(Results, OfDraftsKeepTheirGapsAndGiveNoPlaces)
 
     view = save(walk_of_anna, { .expected_revision = 1, .input = sheets(full) });
     EXPECT_EQ(current(view, walk_of_anna).summary, std::nullopt);
-    EXPECT_TRUE(view.places.empty());
+    EXPECT_THAT(classes_with_places(view), ElementsAre("Команды"));
     view = save(walk_of_anna, { .expected_revision = 2, .input = sheets(full), .paper_confirmed = true, .operator_name = "Анна" });
-    EXPECT_EQ(view.places.size(), 3);
+    EXPECT_THAT(classes_with_places(view), UnorderedElementsAre("Общий зачёт", "Общий зачёт", "Общий зачёт", "Команды"));
 
     view = save(walk_of_anna, { .expected_revision = 3, .input = sheets(full), .reason = "Протест" });
     EXPECT_EQ(current(view, walk_of_anna).summary, std::nullopt);
-    EXPECT_TRUE(view.places.empty());
+    EXPECT_THAT(classes_with_places(view), ElementsAre("Команды"));
 }
 
 TEST_F(Results, AreRefusedWithWhatIsWrongInThem)
@@ -280,7 +290,7 @@ TEST_F(Results, AreCountedInTheReadinessOfThePrograms)
     save(walk_of_anna, { .input = sheets({}, {}) });
     auto readiness = [&] { return json::write(program.call<DesktopReadiness>("get_desktop_readiness").programs); };
     auto item = [](std::string const& name, std::string const& rest) { return R"({"programId":")" + sketched_id(name) + R"(","name":")" + name + "\"," + rest + "}"; };
-    auto const walk = item("Шаг", R"("admittedCount":3,"hasStartList":true,"judgingReady":true,"timingReady":true,"savedResultCount":1)");
+    auto const walk = item("Шаг", R"("admittedCount":4,"hasStartList":true,"judgingReady":true,"timingReady":true,"savedResultCount":1)");
     auto const unjudged = item("Без судей", R"("admittedCount":1,"hasStartList":false,"judgingReady":false,"timingReady":false,"savedResultCount":0)");
     EXPECT_EQ(readiness(), "[" + walk + "," + item("Две фазы", R"("admittedCount":5,"hasStartList":false,"judgingReady":true,"timingReady":false,"savedResultCount":0)") + "," + unjudged + "]");
     configure(0, { "45", "30" });
