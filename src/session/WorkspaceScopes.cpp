@@ -39,7 +39,7 @@ Result<WorkspaceSessionClaim> WorkspaceScopes::claim(ErrorCode refusal, Admissio
     WorkspaceSessionClaim claim { *this, std::exchange(m_current, Current { State::Busy, {} }) };
     lock.unlock();
     if (auto const& workspace = claim.previous().workspace)
-        workspace->idle_database.reset();
+        workspace->take_idle_database();
     return claim;
 }
 
@@ -84,17 +84,33 @@ void WorkspaceScopes::set_current(Current current)
     m_current = std::move(current);
 }
 
+std::optional<Connection> WorkspaceScopes::OpenWorkspace::take_idle_database() const
+{
+    std::unique_lock lock(mutex);
+    auto database = std::exchange(idle_database, std::nullopt);
+    lock.unlock();
+    if (!database)
+        return {};
+
+    int has_moved = 0;
+    sqlite3_file_control(database->handle(), "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
+    if (has_moved) {
+        // Someone put another file in its place. Closing must not take away the journal of that one.
+        sqlite3_db_config(database->handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+        return {};
+    }
+    // A newer program may have changed the schema.
+    if (read_pragma_value(*database, "user_version", &Row::column_u32) != workspace_schema_version)
+        return {};
+    return database;
+}
+
 Result<CommandDatabase> CommandScope::open_database(std::filesystem::path const& path) const
 {
-    std::optional<Connection> idle;
-    if (m_workspace) {
-        std::lock_guard lock(m_workspace->mutex);
-        idle = std::exchange(m_workspace->idle_database, std::nullopt);
-    }
-    // A newer program may have changed the database meanwhile. Opening it then refuses.
-    if (!idle || read_pragma_value(*idle, "user_version", &Row::column_u32) != workspace_schema_version)
-        idle = TRY(open_workspace_database(path));
-    return CommandDatabase { std::move(*idle), m_workspace };
+    auto database = m_workspace ? m_workspace->take_idle_database() : std::nullopt;
+    if (!database)
+        database = TRY(open_workspace_database(path));
+    return CommandDatabase { std::move(*database), m_workspace };
 }
 
 CommandDatabase::~CommandDatabase()

@@ -58,6 +58,9 @@ private:
         // Between two commands. Closed before anyone holds a session claim, who may replace the workspace's files.
         mutable std::mutex mutex {};
         mutable std::optional<Connection> idle_database {};
+
+        // Nothing when there is none, or when it is of no use any more.
+        std::optional<Connection> take_idle_database() const;
     };
 
     struct Current {

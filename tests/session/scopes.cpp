@@ -159,6 +159,14 @@ TEST(WorkspaceScopes, KeepTheDatabaseOpenBetweenCommands)
     epoch = scopes.claim_workspace_by_id(epoch)->commit(folder.path).value();
     EXPECT_FALSE(exists(folder.path / "workspace.sqlite3-wal"));
 
+    // Someone puts a copy back while the program runs.
+    copy_file(path, folder.path / "copy");
+    EXPECT_TRUE(run_command("UPDATE local_workspace SET name = 'Финал'"));
+    rename(folder.path / "copy", path);
+    std::filesystem::remove(folder.path / "workspace.sqlite3-wal");
+    std::filesystem::remove(folder.path / "workspace.sqlite3-shm");
+    EXPECT_TRUE(run_command("INSERT INTO local_workspace SELECT 1, 'Кубок' WHERE NOT EXISTS (SELECT 1 FROM local_workspace WHERE name = 'Кубок')"));
+
     EXPECT_TRUE(run_command("PRAGMA user_version = 99")); // by a newer program
     EXPECT_FALSE(run_command("DELETE FROM local_workspace"));
 }
