@@ -1,0 +1,68 @@
+#include <benchmark/benchmark.h>
+
+#include "backup/DesktopBackup.h"
+#include "support/RosterMaker.h"
+#include "support/TemporaryFolder.h"
+
+// A workspace of 30 MiB in 60,000 sealed records. Saving and restoring stand beside the engine's own backup into a file
+// followed by its integrity check.
+namespace {
+
+constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
+
+struct LargeWorkspace {
+    LargeWorkspace()
+    {
+        auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), code);
+        open = open_desktop_roster_package(package, code).value();
+        (void)store_roster_import(database, package, open.roster);
+        (void)execute_batch(database,
+            "WITH RECURSIVE number (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 60000)"
+            " INSERT INTO local_score_operation SELECT 1, package_digest, printf('%036d', 1), n, randomblob(400) FROM local_roster_import, number");
+    }
+
+    Bytes save() { return read_file(write(), 64 << 20).value(); }
+    std::filesystem::path write()
+    {
+        auto location = write_desktop_backup_file(database, folder.path, open, DesktopBackupKind::Workspace).value();
+        return std::filesystem::path(location.directory) / location.filename;
+    }
+
+    TemporaryFolder folder;
+    Connection database { open_workspace_database(folder.path / "workspace.sqlite3").value() };
+    OpenRoster open;
+};
+
+void save_backup(benchmark::State& state)
+{
+    LargeWorkspace workspace;
+    for (auto _ : state)
+        std::filesystem::remove(workspace.write());
+}
+
+void restore_backup(benchmark::State& state)
+{
+    auto const file = LargeWorkspace().save();
+    for (auto _ : state) {
+        TemporaryFolder folder;
+        auto database = open_workspace_database(folder.path / "workspace.sqlite3").value();
+        (void)restore_desktop_backup_file(database, file, code, DesktopBackupKind::Workspace).value();
+    }
+}
+
+void back_up_and_check_with_the_engine_alone(benchmark::State& state)
+{
+    LargeWorkspace workspace;
+    for (auto _ : state) {
+        TemporaryFolder folder;
+        auto copy = Connection::open(folder.path / "copy.sqlite3").value();
+        (void)copy_database(workspace.database, copy);
+        (void)read_pragma_value(copy, "integrity_check", &Row::column_text).value();
+    }
+}
+
+}
+
+BENCHMARK(save_backup)->Unit(benchmark::kMillisecond);
+BENCHMARK(restore_backup)->Unit(benchmark::kMillisecond);
+BENCHMARK(back_up_and_check_with_the_engine_alone)->Unit(benchmark::kMillisecond);
