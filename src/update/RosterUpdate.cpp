@@ -13,7 +13,7 @@
 #include "jumping/ProtocolReview.h"
 #include "platform/Sealing.h"
 #include "results/Results.h"
-#include "scores/ResultMarks.h"
+#include "results/SavedMarks.h"
 
 static constexpr json::Field blocker_fields[] {
     json::field<&DesktopRosterUpdateBlocker::kind>("kind"),
@@ -260,10 +260,7 @@ private:
         auto overview = TRY(compute_results_overview(m_connection, m_open, program, draw));
         if (!overview)
             return true;
-        std::vector<SavedInput> inputs;
-        for (auto const& row : overview->view.rows)
-            inputs.push_back({ row.performance_id, row.current ? &row.current->input : nullptr });
-        auto settled = ensure_score_journal_settled(marks, program, inputs);
+        auto settled = ensure_score_journal_settled(marks, program, saved_inputs(overview->view));
         if (!settled && settled.error() != ErrorCode::score_sync_pending)
             return fail(settled.error());
         return settled.has_value();
