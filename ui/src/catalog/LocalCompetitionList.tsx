@@ -1,3 +1,4 @@
+import { BackupRestoreForm } from '../backup/BackupRestoreForm';
 import { formatDays } from '../base/times';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { RosterForm } from '../roster/RosterForm';
@@ -12,6 +13,11 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
 
     const additions = [
         ['import', 'Выбрать файл состава', <RosterForm mode="import" locked={busy} onOpen={open} />],
+        [
+            'restore',
+            'Восстановить из копии',
+            <BackupRestoreForm locked={busy} onRestore={open} onCancel={() => competitions.setSelection(null)} />,
+        ],
     ] as const;
 
     // At most one form is open in the whole catalog.

@@ -1,10 +1,12 @@
 // The sections of an open competition, in the order of their navigation. A page joins the program with one row here.
 
 import type { ComponentType, ReactNode, RefObject } from 'react';
+import { BackupReadinessPanel } from '../backup/BackupReadinessPanel';
 import type { Roster, RosterProgram } from '../client/roster';
 import { DrawPage } from '../draw/DrawPage';
 import { ReportsPage } from '../reports/ReportsPage';
 import { ResultsEditor } from '../results/ResultsEditor';
+import { ComparisonSection } from './ComparisonSection';
 import { CompetitionOverview } from './CompetitionOverview';
 import { icons } from './icons';
 import { RosterSection } from './RosterSection';
@@ -41,9 +43,11 @@ export type Section = { title: string; icon?: ReactNode } & (
 export const sections: Section[] = [
     { id: 'overview', title: 'Обзор', icon: icons.house, Page: CompetitionOverview },
     { id: 'roster', title: 'Состав', icon: icons.people, Page: RosterSection },
+    { id: 'compare', title: 'Сравнение выгрузок', Page: ComparisonSection },
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
     { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
     { id: 'reports', title: 'Выгрузки', icon: icons.sheet, Page: ReportsPage },
+    { id: 'backup', title: 'Резервные копии', icon: icons.box, Page: BackupReadinessPanel },
 ];
 
 export const sectionElementId = (section: SectionId) => `desktop-event-${section}`;

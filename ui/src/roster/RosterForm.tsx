@@ -8,7 +8,18 @@ import { importWorkspaceSlot, openWorkspaceSlot } from '../client/slots';
 import { ActionProblem, useAction, type Problem } from '../client/useAction';
 import type { OpenCompetition } from '../frame/useCompetitions';
 
-type Props = { locked: boolean; onOpen: OpenCompetition } & ({ mode: 'import' } | { mode: 'open'; slotId: string });
+interface CompareProps {
+    mode: 'compare';
+    onCompare: (packageText: string, transferCode: string) => Promise<void>;
+    onClear: () => void; // what was compared before is out of date
+    onBusyChange: (busy: boolean) => void;
+}
+
+type Props = { locked: boolean } & (
+    | { mode: 'import'; onOpen: OpenCompetition }
+    | { mode: 'open'; slotId: string; onOpen: OpenCompetition }
+    | CompareProps
+);
 
 const wordings = {
     import: {
@@ -26,6 +37,14 @@ const wordings = {
         busy: 'Открываем…',
         failure: 'Не удалось открыть состав. Повторите попытку.',
         wrongPackage: { text: 'Проверьте код переноса.', field: 'roster-code' },
+    },
+    compare: {
+        title: 'Сравнение выгрузок',
+        hint: 'Вставьте код выбранной выгрузки.',
+        submit: 'Сравнить выгрузки',
+        busy: 'Сравниваем…',
+        failure: 'Не удалось сравнить выгрузки. Повторите попытку.',
+        wrongPackage: { text: 'Проверьте, что файл и код относятся к одной выгрузке.' },
     },
 };
 
@@ -56,42 +75,58 @@ const failures: Record<string, Problem> = {
     storage_unavailable: { text: 'Не удалось открыть или сохранить состав на этом компьютере.' },
 };
 
-// Brings a roster onto this computer from its file, or opens one that is already here. Both need its transfer code.
+function explainFailure(mode: Props['mode'], rejection: unknown): string | Problem {
+    const reason = readErrorCode(rejection) ?? '';
+    if (reason === 'invalid_roster_package') return wordings[mode].wrongPackage;
+    if (reason === 'roster_different_competition' && mode === 'compare') {
+        return 'Выберите выгрузку этого же соревнования.';
+    }
+    return failures[reason] ?? wordings[mode].failure;
+}
+
+// Brings a roster onto this computer from its file, opens one that is already here, or compares a file with the open one.
+// Each needs the roster's transfer code.
 export function RosterForm(props: Props) {
-    const { mode, locked, onOpen } = props;
+    const { mode, locked } = props;
     const wording = wordings[mode];
-    const action = useAction();
+    const action = useAction({ onBusyChange: mode === 'compare' ? props.onBusyChange : undefined });
     const file = useRef<HTMLInputElement>(null);
     const code = useRef<HTMLInputElement>(null);
     const disabled = locked || action.busy;
 
+    async function perform(packageFile: File | undefined, transferCode: string) {
+        if (props.mode === 'open') return props.onOpen(() => openWorkspaceSlot(props.slotId, transferCode));
+        const readPackage = () => readFileText(packageFile!);
+        if (props.mode === 'compare') return props.onCompare(await readPackage(), transferCode);
+        return props.onOpen(async () => importWorkspaceSlot(await readPackage(), transferCode));
+    }
+
     function submit(event: FormEvent) {
         event.preventDefault();
         if (disabled) return;
+        if (mode === 'compare') props.onClear();
         const packageToRead = file.current?.files?.[0];
         const transferCode = code.current!.value.trim();
         code.current!.value = ''; // the code never stays on the screen
-        const fileProblem = mode === 'import' && findFileProblem(packageToRead, packageFile);
+        const fileProblem = mode !== 'open' && findFileProblem(packageToRead, packageFile);
         if (fileProblem) return action.setProblem({ text: fileProblem, field: 'roster-file' });
         if (!isTransferCode(transferCode)) {
             return action.setProblem({ text: wrongTransferCode, field: 'roster-code' });
         }
-
-        const explain = (rejection: unknown) => {
-            const reason = readErrorCode(rejection) ?? '';
-            return reason === 'invalid_roster_package' ? wording.wrongPackage : (failures[reason] ?? wording.failure);
-        };
-        const open = async () =>
-            props.mode === 'open'
-                ? openWorkspaceSlot(props.slotId, transferCode)
-                : importWorkspaceSlot(await readFileText(packageToRead!), transferCode);
-        void action.run({ status: wording.busy, failure: explain }, () => onOpen(open));
+        const failure = (rejection: unknown) => explainFailure(mode, rejection);
+        void action.run({ status: wording.busy, failure }, () => perform(packageToRead, transferCode));
     }
 
     return (
         <form className="card roster-form" noValidate onSubmit={submit}>
             <h3>{wording.title}</h3>
-            {mode === 'import' && (
+            {mode === 'compare' && (
+                <p className="muted">
+                    Приложение сравнит файл с исходной выгрузкой, открытой на этом компьютере. Локальные старты и оценки
+                    останутся в рабочем составе.
+                </p>
+            )}
+            {mode !== 'open' && (
                 <>
                     <label htmlFor="roster-file">Файл состава (.trevalon)</label>
                     <FilePicker
@@ -99,7 +134,10 @@ export function RosterForm(props: Props) {
                         ref={file}
                         accept=".trevalon"
                         disabled={disabled}
-                        onChange={() => action.setProblem(null)}
+                        onChange={() => {
+                            action.setProblem(null);
+                            if (mode === 'compare') props.onClear();
+                        }}
                     />
                 </>
             )}

@@ -1,0 +1,45 @@
+import assert from 'node:assert/strict';
+import { readFileSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { after, test } from 'node:test';
+import { openExample, startProgram } from './program.js';
+
+const program = await startProgram();
+after(() => program.stop());
+const [page] = await program.browser.pages();
+
+const find = (name) => page.locator(`::-p-aria([name="${name}"])`);
+const press = (name) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const shows = (text) => page.locator(`::-p-text(${text})`).wait();
+const startList = () =>
+    page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText)));
+
+test('a competition comes back from its backup with the starts that were drawn', async () => {
+    await openExample(page);
+    await press('Старты — Пони, тест 1.1');
+    await find('Длительность одного выступления, с').fill('420');
+    await press('Предпросмотр жеребьёвки');
+    await shows('Предпросмотр порядка');
+    await press('Сохранить редакцию');
+    await shows('Стартовый лист сохранён. Редакция 1.');
+    const drawn = await startList();
+
+    await press('Резервные копии');
+    await press('Создать резервную копию');
+    await shows('Сохранена копия');
+    const files = await readdir(program.home, { recursive: true });
+    const backup = files.find((file) => file.endsWith('.trevalon-backup'));
+
+    await press('Закрыть состав');
+    await press('Восстановить из копии');
+    await (await page.waitForSelector('#backup-file')).uploadFile(join(program.home, backup));
+    await find('Исходный код переноса').fill('A'.repeat(43));
+    await press('Восстановить копию');
+    await shows('Не удалось открыть резервную копию.');
+    await find('Исходный код переноса').fill(readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
+    await press('Восстановить копию');
+    await press('Старты — Пони, тест 1.1');
+    await shows('Редакция 1');
+    assert.deepEqual(await startList(), drawn);
+});

@@ -1,0 +1,116 @@
+import { useState } from 'react';
+import type { SavedFile } from '../base/files';
+import { useReadinessApi, type Readiness } from '../client/readiness';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { useLoad } from '../client/useLoad';
+import type { PageProps } from '../competition/sections';
+import './backup.css';
+
+// Whether the competition can go on without the network, and the copies in case this computer cannot.
+export function BackupReadinessPanel({ onSavingChange }: Pick<PageProps, 'onSavingChange'>) {
+    const api = useReadinessApi();
+    const readiness = useLoad(api.getDesktopReadiness, 'Не удалось проверить готовность соревнования.');
+    const action = useAction({ onBusyChange: onSavingChange });
+    const [saved, setSaved] = useState<SavedFile>();
+
+    const save = () =>
+        action.run(
+            { status: 'Сохраняем резервную копию…', failure: 'Не удалось сохранить резервную копию.' },
+            async () => setSaved(await api.saveDesktopBackup()),
+        );
+    const openFolder = () =>
+        action.run(
+            { status: 'Открываем папку…', failure: 'Не удалось открыть папку резервных копий.' },
+            api.openDesktopBackupFolder,
+        );
+
+    return (
+        <>
+            <section className="card roster-program" aria-labelledby="readiness-title">
+                <div className="roster-title">
+                    <h2 id="readiness-title">Готовность к работе без сети</h2>
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        disabled={readiness.loading || action.busy}
+                        onClick={readiness.reload}
+                    >
+                        Обновить проверку
+                    </button>
+                </div>
+                {readiness.loading ? (
+                    <p role="status">Проверяем программы…</p>
+                ) : readiness.failure ? (
+                    <p className="error" role="alert">
+                        {readiness.failure.text}
+                    </p>
+                ) : (
+                    <ReadinessTable readiness={readiness.value!} />
+                )}
+            </section>
+            <section className="card roster-program" aria-labelledby="backup-title">
+                <h2 id="backup-title">Резервные копии</h2>
+                <p className="muted">
+                    Копия содержит сохранённый состав, старты и результаты. Для восстановления на запасном компьютере
+                    понадобится исходный код переноса. Храните его отдельно от файла.
+                </p>
+                <div className="draw-actions backup-actions">
+                    <button type="button" disabled={action.busy} onClick={save}>
+                        Создать резервную копию
+                    </button>
+                    <button type="button" className="button-secondary" disabled={action.busy} onClick={openFolder}>
+                        Открыть папку резервных копий
+                    </button>
+                </div>
+                <ActionStatus action={action} />
+                {saved && <p role="status">Сохранена копия {saved.filename}</p>}
+                <ActionProblem action={action} />
+            </section>
+        </>
+    );
+}
+
+function ReadinessTable({ readiness: { appVersion, schemaVersion, programs } }: { readiness: Readiness }) {
+    return (
+        <>
+            <p className="muted">
+                Версия приложения {appVersion} · Схема данных {schemaVersion}
+            </p>
+            {programs.length === 0 ? (
+                <p>В составе нет программ.</p>
+            ) : (
+                <div className="roster-table-container">
+                    <table className="backup-readiness" aria-label="Готовность программ">
+                        <thead>
+                            <tr>
+                                <th scope="col">Программа</th>
+                                <th scope="col">Допущено</th>
+                                <th scope="col">Стартовый лист</th>
+                                <th scope="col">Судейство</th>
+                                <th scope="col">Время / нормы</th>
+                                <th scope="col">Записано протоколов</th>
+                            </tr>
+                        </thead>
+                        <tbody>
+                            {programs.map((program) => (
+                                <tr key={program.programId}>
+                                    <th scope="row">{program.name}</th>
+                                    <td>{program.admittedCount}</td>
+                                    <td>{program.hasStartList ? 'Готов' : 'Не готов'}</td>
+                                    <td>{program.judgingReady ? 'Готово' : 'Не готово'}</td>
+                                    <td>{timingLabel(program.timingReady)}</td>
+                                    <td>{program.savedResultCount}</td>
+                                </tr>
+                            ))}
+                        </tbody>
+                    </table>
+                </div>
+            )}
+        </>
+    );
+}
+
+function timingLabel(ready: boolean | null): string {
+    if (ready === null) return 'Не применимо';
+    return ready ? 'Подготовлены' : 'Не подготовлены';
+}

@@ -1,0 +1,16 @@
+import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
+import type { PageProps } from './sections';
+
+export const ComparisonSection = ({ saving, onSavingChange, onOpen }: PageProps) => (
+    <>
+        <button
+            type="button"
+            className="button-secondary desktop-event-back"
+            disabled={saving}
+            onClick={() => onOpen('roster')}
+        >
+            К составу
+        </button>
+        <RosterUpdatePanel saving={saving} onSavingChange={onSavingChange} />
+    </>
+);
