@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "results/Results.h"
 #include "support/RosterMaker.h"
 #include "support/TestProgram.h"
 #include "workspace/SavedFiles.h"
@@ -63,4 +64,70 @@ TEST(Backups, ThatAreRefusedLeaveNothingBehind)
     }
     EXPECT_EQ(program.call("list_workspace_slots"), json::Value(json::Value::Array {}));
     EXPECT_EQ(program.refusal("save_desktop_backup"), "draw_locked");
+}
+
+// Anna's marks, two start orders and a round under the second norms of time are entered in one office; the other one reads
+// the same answers and goes on.
+TEST(Backups, LetAnotherOfficeGoOnWhereTheFirstOneStopped)
+{
+    auto const roster = make_roster(R"({ "programs": [
+        { "name": "Шаг", "judges": [["C", "Орлова Вера"], ["H", "Ким Олег"], ["B", "Ершов Пётр"]], "starts": [["Белова", "Гранит"], ["Лаптева", "Туман"]] },
+        { "name": "Две фазы", "discipline": "show_jumping", "profile": "rider_kids_two_phase_b2", "judges": [["JURY", "Ким Олег"]], "starts": [["Белова", "Гранит"]] }
+    ] })");
+    auto of = [](std::string const& program) { return TestClient::Arguments { { "programId", sketched_id(program) } }; };
+    auto ride = [](std::string const& program) { return TestClient::Arguments { { "programId", sketched_id(program) }, { "performanceId", sketched_performance_id(program, "Белова", "Гранит") } }; };
+    auto draw = [&](TestClient& office, std::uint32_t expected_revision) {
+        auto arguments = of("Шаг");
+        arguments["proposal"] = json::to_value(DesktopDrawProposal { .expected_revision = expected_revision, .schedule = DesktopDrawSchedule { "09:00", 420, {} } });
+        auto const preview = office.call("preview_desktop_draw", arguments);
+        arguments["proposal"] = *preview.find("proposal");
+        arguments["token"] = *preview.find("token");
+        arguments["reason"] = "Новая жеребьёвка";
+        arguments["replaceConfirmed"] = true;
+        office.call("save_desktop_draw", arguments);
+    };
+    auto save = [&](TestClient& office, std::string const& program, DesktopResultSaveCommand const& command) {
+        auto arguments = ride(program);
+        arguments["command"] = json::to_value(command);
+        office.call("save_desktop_result", arguments);
+    };
+    auto marks = [](std::uint32_t revision, std::string const& mark) {
+        DesktopResultSheet sheet { sketched_id("Шаг: Ким Олег"), { { "exercise_01", mark }, { "exercise_02", {} }, { "exercise_03", {} }, { "exercise_04", {} } } };
+        return DesktopResultSaveCommand { .expected_revision = revision, .input = { DesktopResultInput::Dressage { { sheet }, {} } } };
+    };
+
+    TestProgram office;
+    office.call("import_desktop_roster", { { "packageText", make_roster_package(roster, code) }, { "transferCode", code } });
+    draw(office, 0);
+    draw(office, 1);
+    save(office, "Шаг", marks(0, "8"));
+    save(office, "Шаг", marks(1, "7.5"));
+    for (std::uint32_t revision : { 0, 1 }) {
+        auto norms = of("Две фазы");
+        norms["expectedRevision"] = revision;
+        norms["timing"] = "electronic";
+        norms["timeAllowed"] = json::to_value(std::vector<std::string> { "45", revision == 0 ? "40" : "45" });
+        office.call("configure_desktop_jumping", norms);
+    }
+    DesktopJumpPhase const phase { "44.10", 0, 0, 0, false };
+    DesktopResultSaveCommand const round { .expected_setup_revision = 2, .input = { DesktopResultInput::ShowJumping { { phase, phase }, DesktopJumpDecision {} } }, .paper_confirmed = true, .operator_name = "Анна" };
+    save(office, "Две фазы", round);
+    auto const backup = read_backup(office.call<SavedFileLocation>("save_desktop_backup"));
+
+    TestProgram other_office;
+    other_office.call("restore_desktop_backup", {}, code_header, backup);
+    for (std::string const program : { "Шаг", "Две фазы" }) {
+        for (auto const* question : { "get_desktop_draw", "get_desktop_results" })
+            EXPECT_EQ(other_office.call(question, of(program)), office.call(question, of(program)));
+        EXPECT_EQ(other_office.call("get_desktop_result_history", ride(program)), office.call("get_desktop_result_history", ride(program)));
+    }
+    EXPECT_EQ(other_office.call("get_desktop_readiness"), office.call("get_desktop_readiness"));
+    EXPECT_EQ(other_office.call<std::vector<DesktopSavedResult>>("get_desktop_result_history", ride("Шаг")).size(), 2);
+
+    draw(other_office, 2);
+    save(other_office, "Шаг", marks(2, "9"));
+    auto correction = round;
+    correction.expected_revision = 1;
+    correction.reason = "Ошибка переноса";
+    save(other_office, "Две фазы", correction);
 }
