@@ -2,7 +2,7 @@
 
 Result<ReportProgramContext> ReportProgramContext::create(DesktopRoster const& roster, ReportProgramInputs const& inputs)
 {
-    ReportProgramContext context { *inputs.program, inputs.draw, inputs.results, {}, {}, {}, {}, {} };
+    ReportProgramContext context { *inputs.program, inputs.draw, inputs.results };
     for (auto const& ranking : context.program.classes)
         context.classes.emplace(ranking.id, &ranking);
     for (auto const& entry : roster.entries) {

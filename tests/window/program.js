@@ -57,11 +57,14 @@ export async function startProgram() {
     };
 }
 
-// Opens the example competition, as a secretary does who has just got its file.
-export async function openExample(page) {
+// Opens a competition, as a secretary does who has just got its file.
+export async function openRoster(page, file, transferCode) {
     await page.locator('::-p-aria([name="Выбрать файл состава"][role="button"])').click();
-    const file = await page.waitForSelector('input[type=file]');
-    await file.uploadFile('../../examples/weekend.trevalon');
-    await page.locator('input[type=password]').fill(readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
+    const picker = await page.waitForSelector('input[type=file]');
+    await picker.uploadFile(file);
+    await page.locator('input[type=password]').fill(transferCode);
     await page.keyboard.press('Enter');
 }
+
+export const openExample = (page) =>
+    openRoster(page, '../../examples/weekend.trevalon', readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
