@@ -47,6 +47,9 @@ Result<Value, Refusal> perform(Result<Value, Error> (*function)(Context&, Parame
     std::optional<CommandScope> scope;
     if constexpr (std::derived_from<Context, ScopedCall>)
         scope = TRY(claim_scope(command, state, call));
+    // A file is not looked at where there is no use for it.
+    if constexpr (std::same_as<Context, DefaultWorkspaceCall> && (Input<std::remove_cvref_t<Parameters>> || ...))
+        TRY(Context::check(*scope));
 
     // The braces keep the order.
     Arguments arguments(command.name, command.keys, call);

@@ -2,13 +2,14 @@
 
 #include "platform/Files.h"
 
-// Only the data folder is made when it is missing. A slot that vanished must not come back as an empty workspace.
+// Only the data folder is made when it is missing. A slot that vanished must not come back as an empty workspace, and a
+// link must not lead out of either.
 Result<WorkspaceCall> WorkspaceCall::open(ApplicationState& state, std::optional<CommandScope> scope)
 {
     auto call = TRY(ScopedCall::open(state, std::move(scope)));
     if (!call.scope.folder())
         TRY(ensure_folder(call.folder()));
-    else if (!TRY(inspect_plain_file(call.database_path())))
+    if (!TRY(inspect_plain_file(call.database_path())) && call.scope.folder())
         return fail(ErrorCode::storage_unavailable);
     auto database = TRY(call.scope.open_database(call.database_path()));
     return WorkspaceCall { std::move(call), std::move(database) };
@@ -21,9 +22,13 @@ Result<SessionCall> SessionCall::open(ApplicationState& state, std::optional<Com
     return SessionCall { std::move(call), std::move(session) };
 }
 
+Result<> DefaultWorkspaceCall::check(CommandScope const& scope)
+{
+    return scope.folder() ? fail(ErrorCode::workspace_changed) : Result<> {};
+}
+
 Result<DefaultWorkspaceCall> DefaultWorkspaceCall::open(ApplicationState& state, std::optional<CommandScope> scope)
 {
-    if (scope->folder())
-        return fail(ErrorCode::workspace_changed);
+    TRY(check(*scope));
     return DefaultWorkspaceCall { TRY(WorkspaceCall::open(state, std::move(scope))) };
 }

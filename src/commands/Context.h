@@ -44,5 +44,6 @@ struct SessionCall : WorkspaceCall {
 // A WorkspaceCall of commands that make or fill the workspace in the data folder itself: workspace_changed while another
 // one is open.
 struct DefaultWorkspaceCall : WorkspaceCall {
+    static Result<> check(CommandScope const&);
     static Result<DefaultWorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
 };

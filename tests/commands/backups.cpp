@@ -43,7 +43,7 @@ TEST(Backups, AreRestoredIntoTheDataFolderOrIntoANewSlot)
     EXPECT_EQ(*slot.find("status"), *opened.find("status"));
     EXPECT_EQ(office.refusal("restore_workspace_slot", {}, code_header, backup), "workspace_busy");
     office.epoch = text_at(slot, "epoch");
-    EXPECT_EQ(office.refusal("restore_desktop_backup", {}, code_header, backup), "workspace_changed");
+    EXPECT_EQ(office.refusal("restore_desktop_backup"), "workspace_changed");
     EXPECT_EQ(office.call<SavedFileLocation>("save_desktop_backup").directory, office.data_folder.path / "workspaces" / text_at(slot, "slotId") / "backups");
 
     TestProgram other_office;
@@ -64,6 +64,11 @@ TEST(Backups, ThatAreRefusedLeaveNothingBehind)
     }
     EXPECT_EQ(program.call("list_workspace_slots"), json::Value(json::Value::Array {}));
     EXPECT_EQ(program.refusal("save_desktop_backup"), "draw_locked");
+
+    TestProgram linked;
+    fs::create_symlink(linked.data_folder.path / "elsewhere", linked.data_folder.path / "workspace.sqlite3");
+    EXPECT_EQ(linked.refusal("restore_desktop_backup", {}, code_header, Bytes(1)), "storage_unavailable");
+    EXPECT_FALSE(fs::exists(linked.data_folder.path / "elsewhere"));
 }
 
 // Anna's marks, two start orders and a round under the second norms of time are entered in one office; the other one reads
