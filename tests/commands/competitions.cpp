@@ -119,7 +119,7 @@ TEST(Competitions, MayLieInTheDataFolderItself)
 TEST(Competitions, ImportedByTwoProgramsAtOnceAreOne)
 {
     TemporaryFolder folder;
-    TestProcess programs[] { TestProcess(folder.path), TestProcess(folder.path) };
+    TestProcess programs[] { TestProcess(folder.path), TestProcess(fs::relative(folder.path)) };
     auto spring = package(R"({ "programs": [] })");
     std::future<Answer> answers[2];
     for (int round = 0; round < 5; ++round) {

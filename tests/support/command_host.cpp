@@ -57,7 +57,7 @@ int main(int argument_count, char** arguments)
         fmt::print(stderr, "usage: {} --data-folder DIR\n", arguments[0]);
         return 2;
     }
-    Dispatcher dispatcher(arguments[2]);
+    Dispatcher dispatcher(std::filesystem::absolute(arguments[2]));
     for (std::string text; std::getline(std::cin, text);) {
         auto line = json::read<Line>(text);
         if (!line) {
