@@ -94,14 +94,12 @@ std::optional<Connection> WorkspaceScopes::OpenWorkspace::take_idle_database() c
 
     int has_moved = 0;
     sqlite3_file_control(database->handle(), "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
-    if (has_moved) {
-        // Someone put another file in its place. Closing must not take away the journal of that one.
+    if (has_moved || read_pragma_value(*database, "user_version", &Row::column_u32) != workspace_schema_version) {
+        // Someone put another file in its place, or a newer program has changed the schema. Closing must leave the journal of
+        // either as it is.
         sqlite3_db_config(database->handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
         return {};
     }
-    // A newer program may have changed the schema.
-    if (read_pragma_value(*database, "user_version", &Row::column_u32) != workspace_schema_version)
-        return {};
     return database;
 }
 
@@ -115,7 +113,8 @@ Result<CommandDatabase> CommandScope::open_database(std::filesystem::path const&
 
 CommandDatabase::~CommandDatabase()
 {
-    if (!m_workspace)
+    // A transaction that could not be ended would keep everyone from saving. Closing the connection ends it.
+    if (!m_workspace || sqlite3_txn_state(handle(), nullptr) != SQLITE_TXN_NONE)
         return;
     std::lock_guard lock(m_workspace->mutex);
     if (!m_workspace->idle_database)

@@ -167,6 +167,15 @@ TEST(WorkspaceScopes, KeepTheDatabaseOpenBetweenCommands)
     std::filesystem::remove(folder.path / "workspace.sqlite3-shm");
     EXPECT_TRUE(run_command("INSERT INTO local_workspace SELECT 1, 'Кубок' WHERE NOT EXISTS (SELECT 1 FROM local_workspace WHERE name = 'Кубок')"));
 
-    EXPECT_TRUE(run_command("PRAGMA user_version = 99")); // by a newer program
+    // Whatever a command leaves open, nobody waits for it.
+    EXPECT_TRUE(run_command("BEGIN IMMEDIATE; DELETE FROM local_workspace"));
+    {
+        auto other_program = open_workspace_database(path);
+        EXPECT_TRUE(other_program && execute_batch(*other_program, "UPDATE local_workspace SET name = 'Приз'"));
+    }
+
+    // What a newer program has made of the database stays as it is, its journal too.
+    EXPECT_TRUE(run_command("PRAGMA user_version = 99"));
     EXPECT_FALSE(run_command("DELETE FROM local_workspace"));
+    EXPECT_TRUE(exists(folder.path / "workspace.sqlite3-wal"));
 }
