@@ -1,6 +1,11 @@
 #include "database/WorkspaceDatabase.h"
 
+#include <chrono>
+#include <thread>
+
 #include "base/BreakableMutex.h"
+
+static constexpr int busy_timeout = 5000; // in milliseconds
 
 static DatabaseError refusal(char const* why)
 {
@@ -24,6 +29,23 @@ static void keep_journal_of_newer_program(Connection& connection, std::filesyste
         sqlite3_db_config(connection.handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
 }
 
+// A database that another program is reading or making at this moment cannot change to the log, and here the engine does not
+// wait by itself.
+static DatabaseResult<> use_write_ahead_log(Connection& connection)
+{
+    auto const patience = std::chrono::steady_clock::now() + std::chrono::milliseconds(busy_timeout);
+    while (true) {
+        auto mode = update_pragma_and_read(connection, "journal_mode", "WAL", &Row::column_text);
+        if (mode == "wal")
+            return {};
+        if (mode)
+            return fail(refusal("the file system does not allow a write-ahead log"));
+        if ((mode.error().value & 0xff) != SQLITE_BUSY || std::chrono::steady_clock::now() > patience)
+            return fail(mode.error());
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+}
+
 static DatabaseResult<> migrate_to_current_version(Connection& connection)
 {
     auto transaction = TRY(Transaction::begin(connection));
@@ -39,14 +61,13 @@ DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& 
     auto lock = TRY_OR(opening.lock(), refusal("opening a workspace database has failed half-way"));
 
     auto connection = TRY(Connection::open(path));
-    connection.set_busy_timeout(5000);
+    connection.set_busy_timeout(busy_timeout);
     auto version = read_schema_version(connection);
     if (!version) {
         keep_journal_of_newer_program(connection, path);
         return fail(version.error());
     }
-    if (TRY(update_pragma_and_read(connection, "journal_mode", "WAL", &Row::column_text)) != "wal")
-        return fail(refusal("the file system does not allow a write-ahead log"));
+    TRY(use_write_ahead_log(connection));
     TRY(execute_batch(connection, "PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON"));
     if (*version < workspace_schema_version)
         TRY(migrate_to_current_version(connection));

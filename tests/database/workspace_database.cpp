@@ -114,16 +114,27 @@ TEST_F(WorkspaceDatabase, KeepsItsVersionWhenAMigrationFails)
 
 TEST_F(WorkspaceDatabase, IsCreatedOnceByManyThreadsAndProcesses)
 {
-    std::vector<pid_t> processes;
-    for (int i = 0; i < 4; ++i) {
-        processes.push_back(fork());
-        if (processes.back() == 0)
-            _exit(open_workspace_database(path) ? 0 : 1);
-    }
-    for (auto process : processes) {
-        int status;
-        waitpid(process, &status, 0);
-        EXPECT_EQ(status, 0);
+    for (int round = 0; round < 10; ++round) {
+        // All begin when the gate is closed.
+        int gate[2];
+        ASSERT_EQ(pipe(gate), 0);
+        std::vector<pid_t> processes;
+        for (int i = 0; i < 4; ++i) {
+            processes.push_back(fork());
+            if (processes.back() == 0) {
+                close(gate[1]);
+                char byte;
+                auto failed = read(gate[0], &byte, 1) != 0 || !open_workspace_database(folder / std::to_string(round));
+                _exit(failed);
+            }
+        }
+        close(gate[0]);
+        close(gate[1]);
+        for (auto process : processes) {
+            int status;
+            waitpid(process, &status, 0);
+            EXPECT_EQ(status, 0);
+        }
     }
     std::vector<std::jthread> threads;
     for (int i = 0; i < 4; ++i)
