@@ -187,7 +187,8 @@ Result<OpenedWorkspaceSlot> open_workspace_slot(fs::path const& data_folder, std
         return fail(ErrorCode::workspace_changed);
     auto database = TRY(open_workspace_database(database_in(folder)));
     auto roster = TRY(load_roster_import(database, transfer_code));
-    return OpenedWorkspaceSlot { id, std::move(roster), TRY(read_workspace_summary(database)) };
+    auto status = TRY(read_workspace_summary(database));
+    return OpenedWorkspaceSlot { id, std::move(roster), std::move(status) };
 }
 
 Result<OpenedWorkspaceSlot> import_workspace_slot(fs::path const& data_folder, std::string_view package, std::string_view transfer_code)

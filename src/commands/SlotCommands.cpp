@@ -26,8 +26,9 @@ constexpr json::Field opening_fields[] {
 json::Table const WorkspaceSlotOpening::fields { "WorkspaceSlotOpening", json::closed, opening_fields };
 
 // Whatever fails before the end, the page keeps the workspace that it had.
-Result<WorkspaceSlotOpening> switch_to_slot(ApplicationState& state, WorkspaceSessionClaim claim, OpenedWorkspaceSlot slot)
+Result<WorkspaceSlotOpening> switch_to_slot(ApplicationState& state, WorkspaceSessionClaim claim, Result<OpenedWorkspaceSlot> opened)
 {
+    auto slot = TRY(std::move(opened));
     auto folder = TRY(resolve_workspace_slot(state.data_folder, slot.id));
     if (!claim.is_reopening())
         TRY(state.session.stop_background_sessions());
@@ -50,14 +51,14 @@ Result<WorkspaceSlotOpening> open_workspace_slot(ApplicationCall& call, std::str
 {
     auto& state = call.state;
     auto claim = TRY(state.scopes.claim_workspace_with_path(TRY(resolve_workspace_slot(state.data_folder, id))));
-    return switch_to_slot(state, std::move(claim), TRY(::open_workspace_slot(state.data_folder, id, transfer_code)));
+    return switch_to_slot(state, std::move(claim), ::open_workspace_slot(state.data_folder, id, transfer_code));
 }
 
 Result<WorkspaceSlotOpening> import_workspace_slot(ApplicationCall& call, std::string const& package, std::string const& transfer_code)
 {
     auto& state = call.state;
     auto claim = TRY(state.scopes.claim_current_workspace());
-    return switch_to_slot(state, std::move(claim), TRY(::import_workspace_slot(state.data_folder, package, transfer_code)));
+    return switch_to_slot(state, std::move(claim), ::import_workspace_slot(state.data_folder, package, transfer_code));
 }
 
 Result<OpenedWorkspaceSlot> restore_into_new_slot(std::filesystem::path const& data_folder, ByteView backup, std::string_view transfer_code)
@@ -72,7 +73,7 @@ Result<WorkspaceSlotOpening> restore_workspace_slot(ApplicationCall& call, Backu
 {
     auto& state = call.state;
     auto claim = TRY(state.scopes.claim_current_workspace());
-    return switch_to_slot(state, std::move(claim), TRY(restore_into_new_slot(state.data_folder, file.bytes, transfer_code.text)));
+    return switch_to_slot(state, std::move(claim), restore_into_new_slot(state.data_folder, file.bytes, transfer_code.text));
 }
 
 constexpr Command slot_commands[] {
