@@ -3,17 +3,13 @@ import { readFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { openExample, startProgram } from './program.js';
+import { openExample, reader, startProgram } from './program.js';
 
 const program = await startProgram();
 after(() => program.stop());
 const [page] = await program.browser.pages();
 
-const find = (name) => page.locator(`::-p-aria([name="${name}"])`);
-const press = (name) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const shows = (text) => page.locator(`::-p-text(${text})`).wait();
-const startList = () =>
-    page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText)));
+const { find, press, shows, startList } = reader(page);
 
 test('a competition comes back from its backup with the starts that were drawn', async () => {
     await openExample(page);

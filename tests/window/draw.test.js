@@ -2,18 +2,13 @@ import assert from 'node:assert/strict';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { openExample, startProgram } from './program.js';
+import { openExample, reader, startProgram } from './program.js';
 
 const program = await startProgram();
 after(() => program.stop());
 const [page] = await program.browser.pages();
 
-const find = (name) => page.locator(`::-p-aria([name="${name}"])`);
-const press = (name) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const shows = (text) => page.locator(`::-p-text(${text})`).wait();
-// The first list on the page: a preview while there is no saved one, then the saved one.
-const startList = () =>
-    page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText)));
+const { find, press, shows, startList } = reader(page);
 
 test('the secretary draws the starts of a program, draws them again, saves them and corrects them by hand', async () => {
     await openExample(page);

@@ -3,7 +3,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { openRoster, startProgram } from './program.js';
+import { openRoster, reader, startProgram } from './program.js';
 
 const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
 const starts = [];
@@ -56,7 +56,7 @@ async function measurePrinting() {
     };
     const program = await startProgram();
     const [page] = await program.browser.pages();
-    const press = (name) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+    const { press } = reader(page);
 
     const files = [join(program.home, 'sketch.json'), join(program.home, 'roster.trevalon')];
     writeFileSync(files[0], JSON.stringify(sketch));

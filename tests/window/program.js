@@ -57,9 +57,19 @@ export async function startProgram() {
     };
 }
 
+// The page as its reader knows it: by the names of what is on it.
+export const reader = (page) => ({
+    find: (name) => page.locator(`::-p-aria([name="${name}"])`),
+    press: (name) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click(),
+    shows: (text) => page.locator(`::-p-text(${text})`).wait(),
+    // The first list of starts: a preview while there is no saved one, then the saved one.
+    startList: () =>
+        page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText))),
+});
+
 // Opens a competition, as a secretary does who has just got its file.
 export async function openRoster(page, file, transferCode) {
-    await page.locator('::-p-aria([name="Выбрать файл состава"][role="button"])').click();
+    await reader(page).press('Выбрать файл состава');
     const picker = await page.waitForSelector('input[type=file]');
     await picker.uploadFile(file);
     await page.locator('input[type=password]').fill(transferCode);

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { openExample, startProgram } from './program.js';
+import { openExample, reader, startProgram } from './program.js';
 
 const program = await startProgram();
 after(() => program.stop());
@@ -12,7 +12,7 @@ const type = async (...keys) => {
 
 test('the marks of a whole program are entered without the mouse, and give its places', async () => {
     await openExample(page);
-    await page.locator('::-p-aria([name="Результаты — Полоса препятствий"])').click();
+    await reader(page).press('Результаты — Полоса препятствий');
     await (await page.waitForSelector('.desktop-result-pairs-table button')).focus();
     for (const [i, mark] of ['7,5', '8', '6,5', '8'].entries()) {
         await type('Enter');
