@@ -101,44 +101,47 @@ std::optional<PerformancesOfPairs> performances_of_pairs(DesktopRoster const& ro
 class PerformanceCheck {
 public:
     PerformanceCheck(DesktopRoster const& current, DesktopRoster const& incoming)
-        : m_current(current)
-        , m_incoming(incoming)
+        : m_incoming(incoming)
     {
         for (auto const& entry : current.entries) {
             if (entry.performance_id)
-                m_known.insert(*entry.performance_id);
+                m_prepared.insert(*entry.performance_id);
+        }
+        for (auto const& program : current.programs) {
+            auto& performances = m_before[program.id];
+            performances = performances_of_pairs(current, program.id).value_or(PerformancesOfPairs {});
+            for (auto const& [pair, performance] : performances)
+                m_rides.emplace(performance.to_string(), Ride { program.id, pair });
         }
     }
 
     bool admits(DesktopRosterEntry const& added)
     {
-        if (added.performance_id && m_known.contains(*added.performance_id))
-            return false;
-        auto [program, is_first] = m_programs.try_emplace(added.program_id);
-        auto& [before, after] = program->second;
-        if (is_first) {
-            before = performances_of_pairs(m_current, added.program_id);
-            after = performances_of_pairs(m_incoming, added.program_id);
+        Ride const ride { added.program_id, { Uuid::parse(added.athlete_id).value(), Uuid::parse(added.horse_id).value() } };
+        if (added.performance_id) {
+            auto known = m_rides.find(*added.performance_id);
+            if (m_prepared.contains(*added.performance_id) || (known != m_rides.end() && known->second != ride))
+                return false;
         }
+        auto [program, is_first] = m_after.try_emplace(added.program_id);
+        auto& after = program->second;
+        if (is_first)
+            after = performances_of_pairs(m_incoming, added.program_id);
         if (!after)
             return false;
-        std::pair pair(Uuid::parse(added.athlete_id).value(), Uuid::parse(added.horse_id).value());
-        if (!before)
-            return true;
-        auto known = before->find(pair);
-        return known == before->end() || known->second == after->at(pair);
+        auto const& before = m_before[added.program_id];
+        auto known = before.find(ride.second);
+        return known == before.end() || known->second == after->at(ride.second);
     }
 
 private:
-    struct BeforeAndAfter {
-        std::optional<PerformancesOfPairs> before;
-        std::optional<PerformancesOfPairs> after;
-    };
+    using Ride = std::pair<std::string_view, std::pair<Uuid, Uuid>>; // of a pair in a program
 
-    DesktopRoster const& m_current;
     DesktopRoster const& m_incoming;
-    std::set<std::string_view> m_known;
-    std::map<std::string_view, BeforeAndAfter> m_programs;
+    std::set<std::string_view> m_prepared;
+    std::map<std::string, Ride> m_rides; // by performance, prepared or not
+    std::map<std::string_view, PerformancesOfPairs> m_before; // by program
+    std::map<std::string_view, std::optional<PerformancesOfPairs>> m_after;
 };
 
 class Assessment {

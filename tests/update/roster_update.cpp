@@ -4,6 +4,7 @@
 
 #include "base/Base64Url.h"
 #include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
 #include "jumping/ProtocolJournal.h"
 #include "results/Results.h"
 #include "scores/ScoreJournal.h"
@@ -228,6 +229,16 @@ TEST(RosterUpdate, KeepsThePerformancesOfKnownPairs)
     added.horse_id = roster.entries[0].horse_id;
     EXPECT_THAT(office.blockers(incoming), testing::ElementsAre()); // joins the known start
     added.performance_id = sketched_id("prepared");
+    EXPECT_THAT(office.blockers(incoming), testing::ElementsAre("existing_performance of " + added.id));
+
+    // Neither may a ride in another program take the derived one.
+    auto const starts = collect_program_starts(office.open.roster, office.open.roster.programs[0]).value();
+    auto const known = std::ranges::find(starts, Uuid::parse(added.athlete_id).value(), &DrawStart::athlete_id);
+    added.performance_id = known->performance_id.to_string();
+    EXPECT_THAT(office.blockers(incoming), testing::ElementsAre());
+    added.program_id = incoming.programs[1].id;
+    added.class_id = incoming.programs[1].classes[0].id;
+    added.horse_id = sketched_id("Туман");
     EXPECT_THAT(office.blockers(incoming), testing::ElementsAre("existing_performance of " + added.id));
 }
 
