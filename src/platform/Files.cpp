@@ -99,31 +99,38 @@ Result<Bytes> read_file(std::filesystem::path const& path, std::size_t limit)
 
 Result<PendingFile> PendingFile::create(std::filesystem::path const& folder)
 {
-    auto path = (folder / ".tmpXXXXXX").native();
-    Descriptor file { TRY(inspect_folder(folder)) ? mkostemp(path.data(), O_CLOEXEC) : -1 };
-    if (!file)
+    if (!TRY(inspect_folder(folder)))
         return fail(ErrorCode::storage_unavailable);
-    return PendingFile(std::move(path));
+    Descriptor file { open(folder.c_str(), O_TMPFILE | O_WRONLY | O_NOFOLLOW | O_CLOEXEC, 0600) };
+    if (file)
+        return PendingFile(folder, file.release(), "");
+
+    auto path = (folder / ".tmpXXXXXX").native();
+    Descriptor named_file { mkostemp(path.data(), O_CLOEXEC) };
+    if (!named_file)
+        return fail(ErrorCode::storage_unavailable);
+    return PendingFile(folder, named_file.release(), std::filesystem::path(path).filename());
 }
 
 PendingFile::PendingFile(PendingFile&& other) noexcept
-    : m_temporary_path(std::exchange(other.m_temporary_path, {}))
+    : m_folder(std::move(other.m_folder))
+    , m_descriptor(std::exchange(other.m_descriptor, -1))
+    , m_temporary_name(std::exchange(other.m_temporary_name, {}))
 {
 }
 
 PendingFile::~PendingFile()
 {
-    if (!m_temporary_path.empty())
-        unlink(m_temporary_path.c_str());
+    if (m_descriptor >= 0)
+        close(m_descriptor);
+    if (!m_temporary_name.empty())
+        unlink((m_folder / m_temporary_name).c_str());
 }
 
 Result<> PendingFile::append(ByteView content)
 {
-    Descriptor file { open(m_temporary_path.c_str(), O_WRONLY | O_APPEND | O_NOFOLLOW | O_CLOEXEC) };
-    if (!file)
-        return fail(ErrorCode::storage_unavailable);
     while (!content.empty()) {
-        auto count = write(file, content.data(), content.size());
+        auto count = write(m_descriptor, content.data(), content.size());
         if (count < 0 && errno != EINTR)
             return fail(ErrorCode::storage_unavailable);
         if (count > 0)
@@ -134,14 +141,16 @@ Result<> PendingFile::append(ByteView content)
 
 Result<> PendingFile::publish(std::string const& name)
 {
-    Descriptor folder { open(m_temporary_path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
-    if (!folder)
+    Descriptor folder { open(m_folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
+    if (!folder || fsync(m_descriptor) != 0)
         return fail(ErrorCode::storage_unavailable);
-    auto temporary_name = m_temporary_path.filename();
-    Descriptor file { openat(folder, temporary_name.c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC) };
-    if (!file || fsync(file) != 0 || renameat2(folder, temporary_name.c_str(), folder, name.c_str(), RENAME_NOREPLACE) != 0)
+    auto const file = "/proc/self/fd/" + std::to_string(m_descriptor);
+    bool const is_named = m_temporary_name.empty()
+        ? linkat(AT_FDCWD, file.c_str(), folder, name.c_str(), AT_SYMLINK_FOLLOW) == 0
+        : renameat2(folder, m_temporary_name.c_str(), folder, name.c_str(), RENAME_NOREPLACE) == 0;
+    if (!is_named)
         return fail(ErrorCode::storage_unavailable);
-    m_temporary_path.clear();
+    m_temporary_name.clear();
     if (fsync(folder) != 0) {
         unlinkat(folder, name.c_str(), 0);
         return fail(ErrorCode::storage_unavailable);

@@ -21,8 +21,8 @@ Result<> ensure_folder(std::filesystem::path const&);
 // The content of a regular file of at most `limit` bytes. Not for a database that is open in this process, as above.
 Result<Bytes> read_file(std::filesystem::path const&, std::size_t limit);
 
-// A file that appears under its name only when it is whole and on the disk. Until then it stands in the same folder
-// under a temporary name, and vanishes with this object.
+// A file that appears under its name only when it is whole and on the disk. Until then it has no name, and vanishes with
+// this object or with the program, however that ends.
 class PendingFile {
 public:
     static Result<PendingFile> create(std::filesystem::path const& folder);
@@ -30,8 +30,7 @@ public:
     PendingFile& operator=(PendingFile&&) = delete;
     ~PendingFile();
 
-    // For a writer that takes a path. It must have closed the file before publish.
-    std::filesystem::path const& temporary_path() const { return m_temporary_path; }
+    std::filesystem::path const& folder() const { return m_folder; }
 
     Result<> append(ByteView);
 
@@ -39,12 +38,16 @@ public:
     Result<> publish(std::string const& name);
 
 private:
-    explicit PendingFile(std::filesystem::path temporary_path)
-        : m_temporary_path(std::move(temporary_path))
+    PendingFile(std::filesystem::path folder, int descriptor, std::string temporary_name)
+        : m_folder(std::move(folder))
+        , m_descriptor(descriptor)
+        , m_temporary_name(std::move(temporary_name))
     {
     }
 
-    std::filesystem::path m_temporary_path;
+    std::filesystem::path m_folder;
+    int m_descriptor;
+    std::string m_temporary_name; // only on a file system that has no files without names
 };
 
 // A folder that appears under its name only when everything is in it. Until then it stands beside it under the name

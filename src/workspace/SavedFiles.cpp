@@ -18,7 +18,7 @@ Result<> NewSavedFile::append(ByteView content)
 
 Result<SavedFileLocation> NewSavedFile::publish()
 {
-    SavedFileLocation location { m_name, temporary_path().parent_path() };
+    SavedFileLocation location { m_name, m_file.folder() };
     TRY_OR(m_file.publish(m_name), m_failure);
     return location;
 }

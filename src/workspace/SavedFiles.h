@@ -20,13 +20,10 @@ struct SavedFileLocation {
     static json::Table const fields;
 };
 
-// A file on its way. It vanishes with this object unless it is published.
+// A file on its way. It vanishes with this object, and with the program, unless it is published.
 class NewSavedFile {
 public:
     Result<> append(ByteView);
-
-    // For a writer that takes a path. It must have closed the file before publish.
-    std::filesystem::path const& temporary_path() const { return m_file.temporary_path(); }
 
     Result<SavedFileLocation> publish();
 

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <cstdlib>
@@ -52,6 +54,15 @@ TEST_F(Files, AppearWholeOrNotAtAll)
     fs::create_directory_symlink(folder, folder / "link");
     EXPECT_FALSE(PendingFile::create(folder / "link"));
     EXPECT_FALSE(PendingFile::create(folder / "missing"));
+}
+
+TEST_F(Files, LeaveNothingBehindWhenTheProgramIsKilled)
+{
+    if (int file = open(folder.c_str(), O_TMPFILE | O_WRONLY, 0600); file < 0 || close(file) != 0)
+        GTEST_SKIP() << "this file system has no files without names";
+    auto file = PendingFile::create(folder).value();
+    ASSERT_TRUE(file.append(bytes_of("половина")));
+    EXPECT_TRUE(names().empty());
 }
 
 TEST_F(Files, AreInspectedWithoutFollowingLinks)
