@@ -15,6 +15,9 @@ public:
     // For a page that went away without closing its workspace: closes it as soon as no command runs in it.
     void close_workspace(std::function<void()> then);
 
+    // For as long as a dialogue of the window lists files.
+    WorkspaceScopes::FileListing list_files() { return WorkspaceScopes::FileListing(m_state.scopes); }
+
     // The end of the program: refuses further calls, ends what runs beside the commands, and returns when the last
     // command has answered.
     void close();

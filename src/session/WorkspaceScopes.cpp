@@ -78,6 +78,22 @@ Result<WorkspaceSessionClaim> WorkspaceScopes::claim_abandoned_workspace()
     return claim(ErrorCode::workspace_changed, [](auto&) { return true; });
 }
 
+WorkspaceScopes::FileListing::FileListing(WorkspaceScopes& scopes)
+    : m_scopes(scopes)
+{
+    ++scopes.m_file_listings;
+    std::unique_lock lock(scopes.m_mutex);
+    auto const workspace = scopes.m_current.workspace;
+    lock.unlock();
+    if (workspace)
+        workspace->take_idle_database();
+}
+
+WorkspaceScopes::FileListing::~FileListing()
+{
+    --m_scopes.m_file_listings;
+}
+
 void WorkspaceScopes::set_current(Current current)
 {
     std::lock_guard lock(m_mutex);
@@ -108,7 +124,7 @@ Result<CommandDatabase> CommandScope::open_database(std::filesystem::path const&
     auto database = m_workspace ? m_workspace->take_idle_database() : std::nullopt;
     if (!database)
         database = TRY(open_workspace_database(path));
-    return CommandDatabase { std::move(*database), m_workspace };
+    return CommandDatabase { std::move(*database), *m_scopes, m_workspace };
 }
 
 CommandDatabase::~CommandDatabase()
@@ -117,7 +133,7 @@ CommandDatabase::~CommandDatabase()
     if (!m_workspace || sqlite3_txn_state(handle(), nullptr) != SQLITE_TXN_NONE)
         return;
     std::lock_guard lock(m_workspace->mutex);
-    if (!m_workspace->idle_database)
+    if (!m_workspace->idle_database && m_scopes->m_file_listings == 0)
         m_workspace->idle_database = std::move(*this);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -36,6 +37,19 @@ public:
     Result<WorkspaceSessionClaim> claim_workspace_if_epoch(std::optional<std::string> const& epoch);
     // To close whatever is open once there is no page to name it.
     Result<WorkspaceSessionClaim> claim_abandoned_workspace();
+
+    // Held while a dialogue lists files. Such a dialogue opens what it lists to see what it is, and closes it again; with that
+    // this process loses its locks on a database that it has open, and another program may cut the journal from under it. So
+    // meanwhile no database stays open between commands.
+    class FileListing {
+    public:
+        explicit FileListing(WorkspaceScopes&);
+        FileListing(FileListing const&) = delete;
+        ~FileListing();
+
+    private:
+        WorkspaceScopes& m_scopes;
+    };
 
 private:
     friend CommandDatabase;
@@ -78,6 +92,7 @@ private:
     std::mutex m_mutex;
     Current m_current;
     std::size_t m_command_scopes { 0 };
+    std::atomic<int> m_file_listings { 0 };
 };
 
 // A command's connection to the database of its workspace. An open workspace keeps it for the next command: to open a
@@ -90,12 +105,14 @@ public:
 private:
     friend CommandScope;
 
-    CommandDatabase(Connection connection, std::shared_ptr<WorkspaceScopes::OpenWorkspace const> workspace)
+    CommandDatabase(Connection connection, WorkspaceScopes const& scopes, std::shared_ptr<WorkspaceScopes::OpenWorkspace const> workspace)
         : Connection(std::move(connection))
+        , m_scopes(&scopes)
         , m_workspace(std::move(workspace))
     {
     }
 
+    WorkspaceScopes const* m_scopes;
     std::shared_ptr<WorkspaceScopes::OpenWorkspace const> m_workspace;
 };
 

@@ -6,7 +6,8 @@
 #include <QIcon>
 
 MainWindow::MainWindow(Dispatcher& dispatcher)
-    : m_bridge(m_page, dispatcher)
+    : m_page(&m_profile, dispatcher)
+    , m_bridge(m_page, dispatcher)
 {
     m_profile.installUrlSchemeHandler(PageServer::scheme, &m_page_server);
 
@@ -16,7 +17,10 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
         dispatcher.close_workspace([this] { QMetaObject::invokeMethod(&m_view, [this] { load_page(); }); });
     });
 
-    QObject::connect(&m_view, &QWebEngineView::printRequested, &m_view, [&] { print_page(m_view); });
+    QObject::connect(&m_view, &QWebEngineView::printRequested, &m_view, [&] {
+        auto const listing = dispatcher.list_files(); // to print into one of them
+        print_page(m_view);
+    });
 
     m_view.setWindowTitle("Trevalon — секретариат");
     m_view.setWindowIcon(QIcon(":/shell/icon.png"));

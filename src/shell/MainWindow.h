@@ -14,10 +14,24 @@ public:
 
 private:
     class Page : public QWebEnginePage {
-        using QWebEnginePage::QWebEnginePage;
+    public:
+        Page(QWebEngineProfile* profile, Dispatcher& dispatcher)
+            : QWebEnginePage(profile)
+            , m_dispatcher(dispatcher)
+        {
+        }
 
+    private:
         // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
         bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }
+
+        QStringList chooseFiles(FileSelectionMode mode, QStringList const& chosen, QStringList const& types) override
+        {
+            auto const listing = m_dispatcher.list_files();
+            return QWebEnginePage::chooseFiles(mode, chosen, types);
+        }
+
+        Dispatcher& m_dispatcher;
     };
 
     void load_page();
@@ -26,7 +40,7 @@ private:
 
     PageServer m_page_server;
     QWebEngineProfile m_profile; // without a name it keeps nothing on disk
-    Page m_page { &m_profile };
+    Page m_page;
     QWebEngineView m_view { &m_page };
     CommandBridge m_bridge;
 };

@@ -167,6 +167,13 @@ TEST(WorkspaceScopes, KeepTheDatabaseOpenBetweenCommands)
     std::filesystem::remove(folder.path / "workspace.sqlite3-shm");
     EXPECT_TRUE(run_command("INSERT INTO local_workspace SELECT 1, 'Кубок' WHERE NOT EXISTS (SELECT 1 FROM local_workspace WHERE name = 'Кубок')"));
 
+    {
+        WorkspaceScopes::FileListing const listing(scopes);
+        EXPECT_FALSE(exists(folder.path / "workspace.sqlite3-wal"));
+        EXPECT_TRUE(run_command("UPDATE local_workspace SET name = 'Финал'"));
+        EXPECT_FALSE(exists(folder.path / "workspace.sqlite3-wal"));
+    }
+
     // Whatever a command leaves open, nobody waits for it.
     EXPECT_TRUE(run_command("BEGIN IMMEDIATE; DELETE FROM local_workspace"));
     {
