@@ -62,40 +62,36 @@ Result<bool> handover_state_admits(Connection& connection, DesktopRoster const& 
     return false;
 }
 
-// With the columns by which its rows are known; these come first.
 struct RestoredTable {
-    char const* name;
-    int key_columns;
+    std::string name;
+    std::string key_columns;
 };
 
-// Whatever a row refers to comes before it. Missing are the tables that say who this computer is.
-constexpr RestoredTable restored_tables[] {
-    { "local_workspace", 1 },
-    { "local_operation", 1 },
-    { "local_roster_import", 1 },
-    { "local_draw_revision", 4 },
-    { "local_result_setup", 3 },
-    { "local_result_revision", 5 },
-    { "local_score_operation", 4 },
-    { "local_jumping_operation", 4 },
-    { "local_jumping_review", 4 },
-    { "local_draw_lan_receipt", 4 },
-    { "local_draw_lan_line", 2 },
-    { "local_draw_lan_confirmed", 3 },
-    { "local_draw_lan_failover", 2 },
-    { "local_draw_lan_return", 3 },
-    { "local_draw_lan_rearm", 3 },
-};
+// Every table but those that say who this computer is and what it has agreed with others. Whatever a row refers to comes
+// before it, since a table refers to older ones.
+DatabaseResult<std::vector<RestoredTable>> list_restored_tables(Connection& workspace)
+{
+    return query_all_rows(workspace, R"(
+        SELECT name, (SELECT coalesce(group_concat(name), 'rowid') FROM pragma_table_info(entry.name) WHERE pk > 0)
+        FROM main.sqlite_schema AS entry
+        WHERE type = 'table' AND name NOT LIKE 'sqlite%' AND name NOT IN (
+            'local_score_replica',
+            'local_jumping_replica',
+            'local_draw_lan_coordinator',
+            'local_draw_lan_lease',
+            'local_draw_lan_return_request',
+            'local_managed_draw_web'
+        )
+        ORDER BY entry.rowid)",
+        {}, [](Row const& row) { return RestoredTable { row.column_text(0), row.column_text(1) }; });
+}
 
 DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destination, RestoredTable const& table)
 {
-    std::string select = std::string("SELECT * FROM main.") + table.name + " ORDER BY 1";
-    for (int column = 2; column <= table.key_columns; ++column)
-        select += ", " + std::to_string(column);
-    auto rows = TRY(Statement::prepare(source, select));
+    auto rows = TRY(Statement::prepare(source, "SELECT * FROM main." + table.name + " ORDER BY " + table.key_columns));
 
     std::vector<Value> values(static_cast<std::size_t>(rows.row().column_count()), std::nullopt);
-    std::string insert = std::string("INSERT INTO main.") + table.name + " VALUES (?";
+    std::string insert = "INSERT INTO main." + table.name + " VALUES (?";
     for (std::size_t column = 1; column < values.size(); ++column)
         insert += ", ?";
     auto insertion = TRY(Statement::prepare(destination, insert + ")"));
@@ -119,7 +115,7 @@ Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
         return fail(ErrorCode::backup_destination_not_empty);
     // A set-up that has its results comes at the revision at which it stopped.
     TRY(without_trigger(workspace, "local_result_setup_initial_revision", [&]() -> Result<> {
-        for (auto const& table : restored_tables)
+        for (auto const& table : TRY(list_restored_tables(workspace)))
             TRY_OR(copy_backup_table_rows(backup, workspace, table), ErrorCode::backup_invalid);
         return {};
     }));

@@ -114,7 +114,7 @@ TEST(DesktopBackup, BringsEveryHistoryToAnotherComputer)
     std::vector<std::string> left_out;
     for (auto const& table : list(workspace.database, "SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name")) {
         auto original = rows_of(workspace.database, table);
-        EXPECT_FALSE(original.empty()) << table;
+        ASSERT_FALSE(original.empty()) << "Add a row of " << table << " above, to see that a backup brings it.";
         auto copy = rows_of(other.database, table);
         if (copy.empty())
             left_out.push_back(table);

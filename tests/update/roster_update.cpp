@@ -106,6 +106,13 @@ std::vector<std::string> times(Connection& database)
         .value();
 }
 
+std::vector<std::string> empty_tables(Connection& database)
+{
+    auto tables = query_all_rows(database, "SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name", {}, &Row::column_text).value();
+    std::erase_if(tables, [&](std::string const& table) { return query_one_row(database, "SELECT EXISTS(SELECT 1 FROM " + table + ")", {}, &Row::column_flag).value(); });
+    return tables;
+}
+
 Bytes image(Connection& database)
 {
     sqlite3_int64 size = 0;
@@ -144,6 +151,17 @@ TEST(RosterUpdate, TakesTheWholeHistoryOver)
     }
     EXPECT_EQ(load_desktop_results(updated.database, updated.open, sketched_id("Две фазы")).value().jumping_setup->revision, 2);
     EXPECT_EQ(load_desktop_results(updated.database, updated.open, sketched_id("Шаг")).value().rows.size(), 3);
+
+    // Left behind is only what the computers of an office tell each other: an update waits until they agree.
+    std::vector<std::string> const left_behind {
+        "local_draw_lan_confirmed", "local_draw_lan_coordinator", "local_draw_lan_failover", "local_draw_lan_lease", "local_draw_lan_line",
+        "local_draw_lan_rearm", "local_draw_lan_receipt", "local_draw_lan_return", "local_draw_lan_return_request",
+        "local_jumping_operation", "local_jumping_replica", "local_jumping_review", "local_managed_draw_web", "local_score_operation", "local_score_replica"
+    };
+    for (auto const& table : empty_tables(updated.database)) {
+        EXPECT_TRUE(std::ranges::count(left_behind, table))
+            << "An update loses what is in " << table << ". Copy it in update_roster_from_package, and fill it in work() above.";
+    }
 }
 
 TEST(RosterUpdate, IsOnlyMadeOfWhatWasPreviewed)
