@@ -9,7 +9,8 @@ struct CodeText {
     std::string_view message;
 };
 
-constexpr std::array<CodeText, error_code_count> code_texts { {
+// In the order of the codes.
+constexpr CodeText code_texts[] {
     { "invalid_name", "Название должно содержать от 1 до 120 символов без переносов строк." },
     { "workspace_exists", "На этом устройстве уже есть локальный проект." },
     { "workspace_busy", "Дождитесь завершения текущего действия с составом." },
@@ -64,7 +65,8 @@ constexpr std::array<CodeText, error_code_count> code_texts { {
     { "backup_invalid", "Не удалось открыть резервную копию. Проверьте файл, код и версию приложения." },
     { "backup_destination_not_empty", "На этом компьютере уже есть проект. Для восстановления откройте пустой профиль." },
     { "backup_writing_failed", "Не удалось сохранить или открыть папку резервных копий." },
-} };
+};
+static_assert(std::size(code_texts) == error_code_count, "every code has a name and a text");
 
 }
 

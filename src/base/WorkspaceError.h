@@ -61,9 +61,10 @@ enum class ErrorCode : std::uint8_t {
     backup_invalid,
     backup_destination_not_empty,
     backup_writing_failed,
+    end, // no code; new ones come before it
 };
 
-constexpr std::size_t error_code_count = 54;
+constexpr auto error_code_count = static_cast<std::size_t>(ErrorCode::end);
 
 std::string_view error_code_name(ErrorCode);
 
