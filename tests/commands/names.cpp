@@ -9,10 +9,12 @@
 TEST(CommandTable, NamesAreKnownToTheInterface)
 {
     auto const* path = TEST_DATA "/../../ui/src/client/commandNames.ts";
+    std::ifstream file(path);
+    ASSERT_TRUE(file) << path << " cannot be found from here. Run this test with ctest.";
     std::stringstream text;
-    text << std::ifstream(path).rdbuf();
+    text << file.rdbuf();
     if (text.str() != all_commands().typescript()) {
-        std::ofstream(path) << all_commands().typescript();
+        ASSERT_TRUE((std::ofstream(path) << all_commands().typescript()).flush()) << path << " is out of date and cannot be written.";
         FAIL() << path << " was out of date. It has been written anew and wants to be committed.";
     }
 }
