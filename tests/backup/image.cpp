@@ -68,7 +68,7 @@ TEST(BackupImage, OfEveryVersionWithResultsIsBroughtToTheCurrentOne)
     EXPECT_TRUE(open_backup_image(image_of(10, ""), 10));
     EXPECT_FALSE(open_backup_image(image_of(9, ""), 10));
     EXPECT_EQ(refusal(image_of(3, "")), SQLITE_NOTADB);
-    EXPECT_EQ(refusal(image_of(12, "PRAGMA user_version = 13")), SQLITE_NOTADB);
+    EXPECT_EQ(refusal(image_of(workspace_schema_version, "PRAGMA user_version = " + std::to_string(workspace_schema_version + 1))), SQLITE_NOTADB);
 }
 
 TEST(BackupImage, IsRefusedWithAForeignSchemaBeforeAnythingOfItRuns)
@@ -84,19 +84,19 @@ TEST(BackupImage, IsRefusedWithAForeignSchemaBeforeAnythingOfItRuns)
              "PRAGMA writable_schema = ON; UPDATE sqlite_schema SET sql = replace(sql, 'id = 1', 'id > 0') WHERE name = 'local_workspace'",
              "PRAGMA user_version = 11",
          })
-        EXPECT_EQ(refusal(image_of(12, change)), SQLITE_SCHEMA) << change;
+        EXPECT_EQ(refusal(image_of(workspace_schema_version, change)), SQLITE_SCHEMA) << change;
 }
 
 TEST(BackupImage, IsRefusedWhenDamaged)
 {
-    EXPECT_EQ(refusal(image_of(12, "INSERT INTO local_operation VALUES (1, 7, 'workspace_created', 0)")), SQLITE_CORRUPT);
-    EXPECT_EQ(refusal(image_of(12, "PRAGMA ignore_check_constraints = ON; INSERT INTO local_workspace VALUES (2, 'Второй')")), SQLITE_CORRUPT);
+    EXPECT_EQ(refusal(image_of(workspace_schema_version, "INSERT INTO local_operation VALUES (1, 7, 'workspace_created', 0)")), SQLITE_CORRUPT);
+    EXPECT_EQ(refusal(image_of(workspace_schema_version, "PRAGMA ignore_check_constraints = ON; INSERT INTO local_workspace VALUES (2, 'Второй')")), SQLITE_CORRUPT);
     // Two tables that share their rows.
-    EXPECT_EQ(refusal(image_of(12, "PRAGMA writable_schema = ON;"
+    EXPECT_EQ(refusal(image_of(workspace_schema_version, "PRAGMA writable_schema = ON;"
                                    "UPDATE sqlite_schema SET rootpage = (SELECT rootpage FROM sqlite_schema WHERE name = 'local_score_replica') WHERE name = 'local_jumping_replica'")),
         SQLITE_CORRUPT);
 
-    auto const image = image_of(12, "");
+    auto const image = image_of(workspace_schema_version, "");
     auto changed = [&](auto const& change) {
         auto copy = image;
         change(copy);
@@ -115,7 +115,7 @@ TEST(BackupImage, IsRefusedWhenDamaged)
 // so on. Reading every row would take longer than anybody lives.
 TEST(BackupImage, IsRefusedWithAnEndlessSchema)
 {
-    auto database = create_database(12);
+    auto database = create_database(workspace_schema_version);
     // Its only page passes for one of the schema.
     ASSERT_TRUE(execute_batch(database, "CREATE TABLE last_page (type, name, tbl_name, rootpage, sql);"
                                         "INSERT INTO last_page SELECT * FROM sqlite_schema WHERE sql IS NULL LIMIT 1"));

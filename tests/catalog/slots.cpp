@@ -87,7 +87,7 @@ TEST_F(Catalog, MeetsForeignAndDamagedFolders)
     auto id = [](int number) { return "00000000-0000-4000-8000-00000000000" + std::to_string(number); };
     make_slot(id(0), "INSERT INTO local_workspace (id, name) VALUES (1, 'Проба')");
     make_slot(id(1), "");
-    make_slot(id(2), "PRAGMA user_version = 13");
+    make_slot(id(2), "PRAGMA user_version = " + std::to_string(workspace_schema_version + 1));
     fs::create_directory(slots / id(3));
     std::ofstream(slots / id(4)) << "no folder";
     fs::create_directory_symlink(slots / id(0), slots / id(5));

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "database/WorkspaceDatabase.h"
 #include "support/RosterMaker.h"
 #include "support/TestProgram.h"
 
@@ -44,7 +45,7 @@ TEST(Competitions, AreAddedClosedAndFoundAgain)
     auto slot = text_at(opening, "slotId");
     auto first_epoch = text_at(opening, "epoch");
     EXPECT_EQ(text_at(*opening.find("roster")->find("competition"), "name"), "Кубок весны");
-    EXPECT_EQ(json::write(*opening.find("status")), R"({"operationCount":2,"rosterImported":true,"schemaVersion":12,"workspace":{"name":"Локальный состав"}})");
+    EXPECT_EQ(json::write(*opening.find("status")), R"({"operationCount":2,"rosterImported":true,"schemaVersion":)" + std::to_string(workspace_schema_version) + R"(,"workspace":{"name":"Локальный состав"}})");
     program.epoch = first_epoch;
     program.call("get_workspace_status");
 

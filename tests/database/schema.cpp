@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <map>
+
 #include <fmt/format.h>
 
 #include "database/WorkspaceDatabase.h"
@@ -54,29 +56,34 @@ std::vector<Step> const roster {
 // What is stored in the field was made by these texts. A new version adds a line; no line ever changes.
 TEST(Schema, OfEveryVersionIsFrozen)
 {
-    for (auto [version, expected] : {
-             std::pair { 4u, "2f72ce4f3586b5ed404bb0fc0882b17c1924b175a0755473acb3cb22ed9220ce" },
-             { 5, "53575ff0c9655ef589a0b86678b22642be79bd3ca586d5e9901068faf152cda6" },
-             { 6, "5b2d7a867b227f0106cc27b00f96f5de783ba43b0a3f75a507dbb4dd7914c462" },
-             { 7, "5ea13ae5e151829f78b54a583e4a177862363fa6743ccf54f97d7d0dcdffc13e" },
-             { 8, "59e2799bb2b2cb9b408a877661aa3aaf6ff195d51638025dd07dc03d00824a1d" },
-             { 9, "8b0d66126ff28da3e3b14f9278c54d32e8a4e18a8949bdb10c74c8b36e9c4b9a" },
-             { 10, "eb0108ee09370c35bb54dc3034915ea6809233a17ffc6659e3f6e9a7e60fc8bb" },
-             { 11, "a20c41fddebea33824f5ea4e01678c12a207659742bc4f2e5edf4f77cd89295c" },
-             { 12, "cdd3193654463701c61f28dcbeea59e697c196b70686b26d0d53c8a5b97f1755" },
-         }) {
+    std::map<std::uint32_t, std::string> const digests {
+        { 4, "2f72ce4f3586b5ed404bb0fc0882b17c1924b175a0755473acb3cb22ed9220ce" },
+        { 5, "53575ff0c9655ef589a0b86678b22642be79bd3ca586d5e9901068faf152cda6" },
+        { 6, "5b2d7a867b227f0106cc27b00f96f5de783ba43b0a3f75a507dbb4dd7914c462" },
+        { 7, "5ea13ae5e151829f78b54a583e4a177862363fa6743ccf54f97d7d0dcdffc13e" },
+        { 8, "59e2799bb2b2cb9b408a877661aa3aaf6ff195d51638025dd07dc03d00824a1d" },
+        { 9, "8b0d66126ff28da3e3b14f9278c54d32e8a4e18a8949bdb10c74c8b36e9c4b9a" },
+        { 10, "eb0108ee09370c35bb54dc3034915ea6809233a17ffc6659e3f6e9a7e60fc8bb" },
+        { 11, "a20c41fddebea33824f5ea4e01678c12a207659742bc4f2e5edf4f77cd89295c" },
+        { 12, "cdd3193654463701c61f28dcbeea59e697c196b70686b26d0d53c8a5b97f1755" },
+    };
+    for (auto version = digests.begin()->first; version <= workspace_schema_version; ++version) {
         auto connection = create_database(version);
         auto entries = query_all_rows(connection, "SELECT type || ' ' || name || ' ' || tbl_name || ' ' || coalesce(sql, '') FROM sqlite_schema ORDER BY type, name", {}, &Row::column_text);
         std::string schema;
         for (auto const& entry : entries.value())
             schema += entry + '\n';
-        EXPECT_EQ(fmt::format("{:02x}", fmt::join(sha256(bytes_of(schema)), "")), expected) << version;
+        auto digest = fmt::format("{:02x}", fmt::join(sha256(bytes_of(schema)), ""));
+        if (digests.contains(version))
+            EXPECT_EQ(digest, digests.at(version)) << "Version " << version << " must stay as it was. A change is a new migration.";
+        else
+            ADD_FAILURE() << "Version " << version << " is new. Once it is as it shall stay, add the line\n        { " << version << ", \"" << digest << "\" },";
     }
 }
 
 TEST(Schema, KeepsHistoriesInSequenceAndUnchanged)
 {
-    auto connection = create_database(12);
+    auto connection = create_database(workspace_schema_version);
     run(connection, roster);
     run(connection, {
                         { "INSERT INTO local_workspace VALUES (2, 'x')", "CHECK" },
@@ -136,7 +143,7 @@ TEST(Schema, KeepsHistoriesInSequenceAndUnchanged)
 // A reserve takes the role over, gives it back, and is followed by a new reserve, twice.
 TEST(Schema, GuardsWhoCoordinatesTheStartOrder)
 {
-    auto connection = create_database(12);
+    auto connection = create_database(workspace_schema_version);
     run(connection, roster);
     std::string const invalid = "invalid local draw LAN authority transition";
     run(connection, {
@@ -215,7 +222,7 @@ TEST(Schema, GivesOldReturnsTheirReserve)
                             { fmt::format("INSERT INTO local_draw_lan_failover VALUES (1, zeroblob(32), '{}', id(1), id(7), digest(1))", mode) },
                             { std::string("INSERT INTO ") + record },
                         });
-        ASSERT_TRUE(run_workspace_migrations(connection, 9, 12));
+        ASSERT_TRUE(run_workspace_migrations(connection, 9, workspace_schema_version));
         auto reserve = query_all_rows(connection,
             "SELECT reserve_id = id(7) AND request_id = id(5) FROM local_draw_lan_return"
             " UNION ALL SELECT reserve_id = id(7) AND request_id = id(5) FROM local_draw_lan_return_request",

@@ -80,21 +80,21 @@ TEST_F(WorkspaceDatabase, OfANewerProgramStaysAsItIs)
     // The newer program was killed, so that part of the database is still in its journal.
     if (fork() == 0) {
         auto connection = open_workspace_database(path).value();
-        _exit(execute_batch(connection, "PRAGMA user_version = 13") ? 0 : 1);
+        _exit(execute_batch(connection, "PRAGMA user_version = " + std::to_string(workspace_schema_version + 1)) ? 0 : 1);
     }
     wait(nullptr);
     auto journal = path.native() + "-wal";
     auto before = std::pair(read_all(path), read_all(journal));
-    ASSERT_NE(before.second, "");
+    ASSERT_FALSE(before.second.empty());
     EXPECT_FALSE(open_workspace_database(path));
-    EXPECT_EQ(std::pair(read_all(path), read_all(journal)), before);
+    EXPECT_TRUE(std::pair(read_all(path), read_all(journal)) == before);
 
     // Here the journal has been written back.
     ASSERT_TRUE(read_pragma_value(*std::make_unique<Connection>(Connection::open(path).value()), "user_version", &Row::column_u32));
     ASSERT_FALSE(fs::exists(journal));
     before.first = read_all(path);
     EXPECT_FALSE(open_workspace_database(path));
-    EXPECT_EQ(read_all(path), before.first);
+    EXPECT_TRUE(read_all(path) == before.first);
 }
 
 TEST_F(WorkspaceDatabase, KeepsItsVersionWhenAMigrationFails)
@@ -107,7 +107,7 @@ TEST_F(WorkspaceDatabase, KeepsItsVersionWhenAMigrationFails)
     EXPECT_EQ(query_one_row(connection, "SELECT COUNT(*) FROM sqlite_schema WHERE name = 'local_draw_lan_failover'", {}, &Row::column_u32), 0u);
 
     EXPECT_FALSE(run_workspace_migrations(connection, 7, 6));
-    EXPECT_FALSE(run_workspace_migrations(connection, 7, 13));
+    EXPECT_FALSE(run_workspace_migrations(connection, 7, workspace_schema_version + 1));
     EXPECT_FALSE(open_workspace_database(folder / "missing" / "workspace.sqlite3"));
     EXPECT_FALSE(open_workspace_database(path.native() + std::string("\0.sqlite3", 9)));
 }

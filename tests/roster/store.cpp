@@ -29,7 +29,7 @@ TEST_F(RosterStore, KeepsOnePackageForGood)
     EXPECT_EQ(load_roster_import(database, "").error(), ErrorCode::roster_not_imported);
 
     auto status = import(package).value();
-    EXPECT_EQ(json::write(status), R"({"schemaVersion":12,"workspace":{"name":"Локальный состав"},"operationCount":2,"rosterImported":true})");
+    EXPECT_EQ(json::write(status), R"({"schemaVersion":)" + std::to_string(workspace_schema_version) + R"(,"workspace":{"name":"Локальный состав"},"operationCount":2,"rosterImported":true})");
     EXPECT_EQ(import(package), status);
     EXPECT_EQ(import(package + " ").error(), ErrorCode::roster_conflict);
     EXPECT_EQ(import(package_of(R"({ "rosterVersion": "2", "programs": [] })")).error(), ErrorCode::roster_conflict);

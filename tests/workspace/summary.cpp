@@ -18,8 +18,8 @@ struct Workspace : testing::Test {
 
 TEST_F(Workspace, IsCreatedOnceUnderItsTrimmedName)
 {
-    EXPECT_EQ(json::write(read_workspace_summary(connection).value()), R"({"schemaVersion":12,"workspace":null,"operationCount":0,"rosterImported":false})");
-    EXPECT_EQ(json::write(create_local_workspace(connection, " \u00a0Кубок осени\n").value()), R"({"schemaVersion":12,"workspace":{"name":"Кубок осени"},"operationCount":1,"rosterImported":false})");
+    EXPECT_EQ(json::write(read_workspace_summary(connection).value()), R"({"schemaVersion":)" + std::to_string(workspace_schema_version) + R"(,"workspace":null,"operationCount":0,"rosterImported":false})");
+    EXPECT_EQ(json::write(create_local_workspace(connection, " \u00a0Кубок осени\n").value()), R"({"schemaVersion":)" + std::to_string(workspace_schema_version) + R"(,"workspace":{"name":"Кубок осени"},"operationCount":1,"rosterImported":false})");
     auto created = read_workspace_summary(connection);
     EXPECT_EQ(create_local_workspace(connection, "Другой").error(), ErrorCode::workspace_exists);
     EXPECT_EQ(read_workspace_summary(connection), created);
