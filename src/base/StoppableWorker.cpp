@@ -24,8 +24,10 @@ bool StoppableWorker::has_ended() const
 
 Result<> StoppableWorker::stop()
 {
-    m_thread.request_stop();
-    m_thread.join();
+    if (m_thread.joinable()) {
+        m_thread.request_stop();
+        m_thread.join();
+    }
     try {
         m_end.get();
     } catch (...) {

@@ -22,14 +22,14 @@ public:
     // Whether the body has ended by itself.
     bool has_ended() const;
 
-    // Tells the body to stop and waits until it has. storage_unavailable when it ended by an exception. Destroying the
-    // worker does the same.
+    // Tells the body to stop and waits until it has. storage_unavailable when it ended by an exception. Stopping again
+    // answers the same. Destroying the worker stops it too.
     Result<> stop();
 
 private:
     StoppableWorker() = default;
 
-    std::future<void> m_end;
+    std::shared_future<void> m_end;
     std::jthread m_thread;
 };
 

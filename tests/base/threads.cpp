@@ -50,6 +50,7 @@ TEST(StoppableWorker, StopsInItsSleepAndReportsAnAbnormalEnd)
     ASSERT_TRUE(sleeping);
     EXPECT_FALSE(sleeping->has_ended());
     EXPECT_TRUE(sleeping->stop());
+    EXPECT_TRUE(sleeping->has_ended());
 
     auto failing = StoppableWorker::start([](std::stop_token stop) {
         if (sleep_unless_stopped(stop, 1ms))
@@ -57,5 +58,6 @@ TEST(StoppableWorker, StopsInItsSleepAndReportsAnAbnormalEnd)
     });
     while (!failing->has_ended())
         std::this_thread::yield();
-    EXPECT_EQ(failing->stop().error(), ErrorCode::storage_unavailable);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(failing->stop().error(), ErrorCode::storage_unavailable);
 }
