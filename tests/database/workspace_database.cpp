@@ -4,7 +4,6 @@
 #include <unistd.h>
 
 #include <fstream>
-#include <random>
 #include <thread>
 
 #include "database/WorkspaceDatabase.h"
@@ -141,51 +140,84 @@ TEST_F(WorkspaceDatabase, IsCreatedOnceByManyThreadsAndProcesses)
         threads.emplace_back([&] { EXPECT_TRUE(open_workspace_database(folder / "threads.sqlite3")); });
 }
 
-// Opens the database and appends pairs of rows for ever. Every committed pair is a byte in the channel.
-static DatabaseResult<> append_pairs(fs::path const& path, int channel)
+namespace {
+
+enum class Mishap {
+    Death,
+    FullDisk,
+};
+
+// How often the engine may still change a file of this process. The next change meets with the mishap half-way.
+int changes_left = 0;
+Mishap mishap;
+
+ssize_t write_with_mishap(int file, void const* data, std::size_t size, off_t offset)
+{
+    if (changes_left > 0) {
+        --changes_left;
+        return pwrite(file, data, size, offset);
+    }
+    (void)!pwrite(file, data, size / 2, offset);
+    if (mishap == Mishap::Death)
+        raise(SIGKILL);
+    errno = ENOSPC;
+    return -1;
+}
+
+int remove_with_mishap(char const* path)
+{
+    if (mishap == Mishap::Death && changes_left-- == 0)
+        raise(SIGKILL);
+    return unlink(path);
+}
+
+void prepare_mishap(Mishap what, int changes_before)
+{
+    mishap = what;
+    changes_left = changes_before;
+    auto* files = sqlite3_vfs_find(nullptr);
+    auto replace = [&](char const* call, auto* replacement) { files->xSetSystemCall(files, call, reinterpret_cast<sqlite3_syscall_ptr>(replacement)); };
+    replace("pwrite", write_with_mishap); // the engine uses one of these two
+    replace("pwrite64", write_with_mishap);
+    replace("unlink", remove_with_mishap);
+}
+
+// Opens the database and appends two pairs of rows. Every committed pair is a byte in the channel.
+DatabaseResult<> append_pairs(fs::path const& path, int channel)
 {
     auto connection = TRY(open_workspace_database(path));
     TRY(execute_batch(connection, "INSERT INTO local_workspace VALUES (1, 'Кубок') ON CONFLICT DO NOTHING"));
-    for (;;) {
+    for (int pair = 0; pair < 2; ++pair) {
         auto transaction = TRY(Transaction::begin(connection));
         for (int i = 0; i < 2; ++i)
             TRY(execute_batch(connection, "INSERT INTO local_operation (workspace_id, kind) VALUES (1, 'workspace_created')"));
         TRY(transaction.commit());
-        if (write(channel, "", 1) != 1)
-            return {};
+        (void)!write(channel, "", 1);
     }
+    return {};
 }
 
-TEST_F(WorkspaceDatabase, IsWholeAfterTheProcessWasKilled)
-{
-    auto start = std::chrono::steady_clock::now();
-    auto current = open_workspace_database(folder / "new.sqlite3").value();
-    auto time_to_migrate = std::chrono::steady_clock::now() - start;
-    auto schema = read_schema(current);
+}
 
-    std::mt19937 random(std::random_device {}());
-    for (std::uint32_t round = 0; round < 2 * workspace_schema_version; ++round) {
-        auto version = round % workspace_schema_version;
+TEST_F(WorkspaceDatabase, IsWholeWhereverAProcessDiesOrTheDiskIsFull)
+{
+    auto current = open_workspace_database(folder / "new.sqlite3").value();
+    auto schema = read_schema(current);
+    int mishaps = 0;
+    auto has_mishap = [&](Mishap what, std::uint32_t version, int changes_before) {
         create_at_version(version);
         int channel[2];
-        ASSERT_EQ(pipe(channel), 0);
+        EXPECT_EQ(pipe(channel), 0);
         auto process = fork();
         if (process == 0) {
-            append_pairs(path, channel[1]);
-            _exit(1);
+            prepare_mishap(what, changes_before);
+            _exit(append_pairs(path, channel[1]) ? 0 : 1);
         }
         close(channel[1]);
-        // Every third process dies while it writes, the others mostly while they migrate.
-        int pairs = 0;
-        char byte;
-        if (round % 3 == 0)
-            pairs += read(channel[0], &byte, 1) == 1;
-        std::this_thread::sleep_for(time_to_migrate * (random() % 1000) / 1000);
-        kill(process, SIGKILL);
         int status;
         waitpid(process, &status, 0);
-        EXPECT_TRUE(WIFSIGNALED(status));
-        while (read(channel[0], &byte, 1) == 1)
+        int pairs = 0;
+        for (char byte; read(channel[0], &byte, 1) == 1;)
             ++pairs;
         close(channel[0]);
 
@@ -195,8 +227,18 @@ TEST_F(WorkspaceDatabase, IsWholeAfterTheProcessWasKilled)
         connection = open_workspace_database(path).value();
         EXPECT_EQ(read_schema(connection), schema);
         EXPECT_EQ(read_pragma_value(connection, "integrity_check", &Row::column_text), "ok");
+        // A process may die between saving and saying so.
         auto rows = query_one_row(connection, "SELECT COUNT(*) FROM local_operation", {}, &Row::column_i64).value();
-        EXPECT_EQ(rows % 2, 0);
-        EXPECT_GE(rows, 2 * pairs);
+        EXPECT_TRUE(rows == 2 * pairs || (rows == 2 * pairs + 2 && what == Mishap::Death)) << rows;
+        mishaps += status != 0;
+        return status != 0;
+    };
+    // There are more than a thousand places. Each version tries others.
+    for (auto what : { Mishap::Death, Mishap::FullDisk }) {
+        for (std::uint32_t version = 0; version <= workspace_schema_version; ++version) {
+            for (auto changes = static_cast<int>(version); has_mishap(what, version, changes);)
+                changes += 37;
+        }
     }
+    EXPECT_GT(mishaps, 50);
 }
