@@ -189,6 +189,20 @@ test('the keys lead through the sheets judge by judge, and a draft keeps the pla
     expect(focused()).toBe('disposition');
 });
 
+test('the decision stays when it is what the operator enters first', async () => {
+    for (const [id, view, pair] of [
+        ['dressage', dressage, 'Орлов Пётр · Буран'],
+        ['jumping', jumping, 'Лебедева Ольга · Вихрь'],
+    ] as const) {
+        startResults(view);
+        const { unmount } = render(<Editor id={id} />);
+        await press(pair);
+        await user.selectOptions(screen.getByLabelText('Решение по выступлению'), 'score');
+        expect(field('Решение по выступлению').value).toBe('score');
+        unmount();
+    }
+});
+
 test('only a confirmed transfer from paper is saved as such, and its correction needs a reason', async () => {
     const { saved } = startResults(dressage);
     render(<Editor id="dressage" />);

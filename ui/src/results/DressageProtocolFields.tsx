@@ -14,6 +14,7 @@ interface Props {
 // The judges' marks and their joint decision.
 export function DressageProtocolFields({ profile, input, disabled }: Props) {
     const record = input?.officialRecord;
+    // Follows its field. Were it to lead it, the form, which renders at each `input`, would undo a choice before `change`.
     const [decision, setDecision] = useState<string>(record?.disposition ?? '');
     return (
         <>
@@ -25,7 +26,7 @@ export function DressageProtocolFields({ profile, input, disabled }: Props) {
                     name="disposition"
                     empty="Ещё не внесено"
                     options={dressageDecisions}
-                    value={decision}
+                    defaultValue={record?.disposition ?? ''}
                     onChange={(event) => setDecision(event.target.value)}
                 />
                 {decision !== '' && (

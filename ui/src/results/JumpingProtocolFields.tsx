@@ -12,6 +12,7 @@ interface Props {
 
 // What was measured and counted in each phase of the route, and the decision of the ground jury.
 export function JumpingProtocolFields({ state: { profile, jumpingSetup }, input, disabled }: Props) {
+    // Follows its field. Were it to lead it, the form, which renders at each `input`, would undo a choice before `change`.
     const [decision, setDecision] = useState<string>(input?.decision?.disposition ?? '');
     return (
         <>
@@ -64,7 +65,7 @@ export function JumpingProtocolFields({ state: { profile, jumpingSetup }, input,
                     name="disposition"
                     empty="Ещё не внесено"
                     options={jumpingDecisions}
-                    value={decision}
+                    defaultValue={input?.decision?.disposition ?? ''}
                     onChange={(event) => setDecision(event.target.value)}
                 />
                 {decision === 'eliminated' && (
