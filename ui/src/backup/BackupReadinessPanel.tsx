@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { SavedFile } from '../base/files';
+import { intoView } from '../client/intoView';
 import { useReadinessApi, type Readiness } from '../client/readiness';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
@@ -63,7 +64,11 @@ export function BackupReadinessPanel({ onSavingChange }: Pick<PageProps, 'onSavi
                     </button>
                 </div>
                 <ActionStatus action={action} />
-                {saved && <p role="status">Сохранена копия {saved.filename}</p>}
+                {saved && (
+                    <p key={saved.filename} role="status" ref={intoView}>
+                        Сохранена копия {saved.filename}
+                    </p>
+                )}
                 <ActionProblem action={action} />
             </section>
         </>

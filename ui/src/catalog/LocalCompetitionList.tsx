@@ -1,5 +1,6 @@
 import { BackupRestoreForm } from '../backup/BackupRestoreForm';
 import { formatDays } from '../base/times';
+import { intoView } from '../client/intoView';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';
@@ -75,7 +76,7 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
                                     </button>
                                 </div>
                                 {expanded && (
-                                    <div ref={scrollIntoView}>
+                                    <div ref={enter}>
                                         <RosterForm mode="open" slotId={slot.id} locked={busy} onOpen={open} />
                                     </div>
                                 )}
@@ -112,7 +113,7 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
                     {additions.map(
                         ([kind, , form]) =>
                             selection?.kind === kind && (
-                                <div key={kind} ref={scrollIntoView}>
+                                <div key={kind} ref={enter}>
                                     {form}
                                 </div>
                             ),
@@ -125,4 +126,8 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
 
 const isSame = (a: Selection, b: Selection) => a?.kind === b?.kind && a?.slotId === b?.slotId;
 
-const scrollIntoView = (form: HTMLElement | null) => form?.scrollIntoView({ block: 'nearest' });
+// Whoever opens a form goes on in it.
+function enter(form: HTMLElement | null) {
+    intoView(form);
+    form?.querySelector('input')?.focus();
+}

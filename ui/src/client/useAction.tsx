@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import { readErrorMessage } from './errors';
+import { intoView } from './intoView';
 import { takeFocus } from './useLaterFocus';
 
 // What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.
@@ -92,7 +93,7 @@ export const ActionStatus = ({ action }: { action: Action }) => action.status &&
 
 export const ActionProblem = ({ action }: { action: Action }) =>
     action.problem && (
-        <p className="error" role="alert" id={action.problemId}>
+        <p className="error" role="alert" id={action.problemId} ref={intoView}>
             {action.problem.text}
         </p>
     );

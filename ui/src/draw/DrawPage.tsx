@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useDrawApi, type DrawPreview, type DrawView } from '../client/draw';
 import { readErrorCode, readErrorMessage } from '../client/errors';
+import { leadTo } from '../client/intoView';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
@@ -65,10 +66,10 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
     const previewSection = useRef<HTMLElement>(null);
 
     useEffect(() => {
-        if (justSaved) bringIntoView(header.current);
+        if (justSaved) leadTo(header.current);
     }, [justSaved]);
     useEffect(() => {
-        if (preview) bringIntoView(previewSection.current);
+        if (preview) leadTo(previewSection.current);
     }, [preview]);
 
     const savedTexts = useMemo(() => textsOfSavedOrder(saved, program, timezone), [saved, program, timezone]);
@@ -179,9 +180,4 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
             {!saved.current && lists}
         </section>
     );
-}
-
-function bringIntoView(element: HTMLElement | null) {
-    element?.scrollIntoView({ behavior: 'smooth' });
-    element?.focus({ preventScroll: true });
 }

@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react';
+import { useRef, type ReactNode } from 'react';
 import { formatTimezone } from '../base/times';
 import type { DrawList, DrawRow } from '../client/draw';
 import type { Roster, RosterProgram } from '../client/roster';
+import { useLaterFocus } from '../client/useLaterFocus';
 import { ManualOrder } from './ManualOrder';
 import { addBreak, type BreakTexts, type OrderTexts } from './orderTexts';
 
@@ -26,11 +27,15 @@ export function OrderForm(props: Props) {
     const { roster, program, rows, texts, onType, gapsFixed, manualOrder, onManualOrderChange } = props;
     const { knownList, status, onSubmit, children } = props;
     const disabled = props.disabled || rows.length === 0;
+    const form = useRef<HTMLFormElement>(null);
+    const focusLater = useLaterFocus();
+    const focusFirst = (selector: string) => focusLater(() => form.current?.querySelector(selector));
     const changeBreak = (id: number, changed: Partial<BreakTexts>) =>
         onType({ breaks: texts.breaks.map((pause) => (pause.id === id ? { ...pause, ...changed } : pause)) });
 
     return (
         <form
+            ref={form}
             className="card roster-program draw-controls"
             onSubmit={(event) => {
                 event.preventDefault();
@@ -111,7 +116,10 @@ export function OrderForm(props: Props) {
                                 type="button"
                                 className="button-secondary"
                                 disabled={texts.breaks.length >= rows.length - 1}
-                                onClick={() => onType({ breaks: addBreak(texts.breaks) })}
+                                onClick={() => {
+                                    onType({ breaks: addBreak(texts.breaks) });
+                                    focusFirst('.draw-break:nth-last-child(2) input');
+                                }}
                             >
                                 Добавить перерыв
                             </button>
@@ -138,9 +146,12 @@ export function OrderForm(props: Props) {
                         type="button"
                         className="button-secondary"
                         disabled={disabled}
-                        onClick={() =>
-                            onManualOrderChange(manualOrder ? null : knownList!.items.map((item) => item.performanceId))
-                        }
+                        onClick={() => {
+                            onManualOrderChange(
+                                manualOrder ? null : knownList!.items.map((item) => item.performanceId),
+                            );
+                            if (!manualOrder) focusFirst('.draw-reorder button:enabled');
+                        }}
                     >
                         {manualOrder ? 'Вернуться к жеребьёвке' : 'Ручная перестановка'}
                     </button>

@@ -3,6 +3,7 @@ import type { SavedFile } from '../base/files';
 import { formatDay } from '../base/times';
 import { Choice } from '../client/Choice';
 import { readErrorCode, readErrorMessage } from '../client/errors';
+import { intoView } from '../client/intoView';
 import { useReportsApi, type PreparedReport, type ReportKind, type ReportSelection } from '../client/reports';
 import type { Roster } from '../client/roster';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
@@ -204,7 +205,7 @@ export function ReportsPage(props: Props) {
                 <ActionStatus action={action} />
                 <ActionProblem action={action} />
                 {file && (
-                    <div className="report-workspace-file">
+                    <div className="report-workspace-file" ref={intoView}>
                         <p role="status">
                             Файл <strong>{file.filename}</strong> сохранён.
                         </p>

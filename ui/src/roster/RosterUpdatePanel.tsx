@@ -2,6 +2,7 @@ import { useState, type FormEvent } from 'react';
 import { isTransferCode } from '../base/codes';
 import type { SavedFile } from '../base/files';
 import { CodeInput } from '../client/CodeInput';
+import { intoView, leadTo } from '../client/intoView';
 import { useRosterUpdateApi, type RosterUpdateBlocker, type RosterUpdatePreview } from '../client/rosterUpdate';
 import { ActionProblem, useAction } from '../client/useAction';
 import type { PageProps } from '../competition/sections';
@@ -74,7 +75,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
             />
             {preview && (
                 <>
-                    <p role="status">
+                    <p role="status" className="roster-compared" tabIndex={-1} ref={leadTo}>
                         {hasChanges(preview.comparison) ? 'В выгрузках есть различия.' : 'Состав совпадает.'}
                     </p>
                     <RosterComparisonCard comparison={preview.comparison}>
@@ -109,7 +110,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
                             </form>
                         )}
                         {saved && (
-                            <p role="status">
+                            <p role="status" ref={intoView}>
                                 Сохранена копия <strong>{saved.filename}</strong> в папке {saved.directory}.
                             </p>
                         )}
