@@ -104,10 +104,11 @@ test('what was typed survives a save by someone else, and the next preview is ma
     await press('Предпросмотр жеребьёвки');
     await type('Причина новой редакции', 'Новая жеребьёвка');
 
-    // A changed gap needs a new preview and a new confirmation, but not the reason typed again.
+    // A changed gap needs a new preview, and that a reason and a confirmation of its own.
     await type('Для одного всадника', '1');
     await press('Предпросмотр жеребьёвки');
-    expect(valueOf('Причина новой редакции')).toBe('Новая жеребьёвка');
+    expect(valueOf('Причина новой редакции')).toBe('');
+    await type('Причина новой редакции', 'Снялась пара');
     await user.click(screen.getByRole('checkbox'));
     await press('Сохранить редакцию');
     expect((await screen.findByRole('status')).textContent).toBe('Стартовый лист сохранён. Редакция 2.');

@@ -60,7 +60,6 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
     const [typed, setTyped] = useState<OrderTexts | null>(null);
     const [manualOrder, setManualOrder] = useState<string[] | null>(null);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
-    const [reason, setReason] = useState('');
     const [justSaved, setJustSaved] = useState(false);
     const header = useRef<HTMLElement>(null);
     const previewSection = useRef<HTMLElement>(null);
@@ -106,13 +105,12 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
         );
     }
 
-    function save(preview: DrawPreview, replaceConfirmed: boolean) {
+    function save(preview: DrawPreview, reason: string | null, replaceConfirmed: boolean) {
         void saveAction.run(
             { status: 'Сохраняем…', failure: explain('Не удалось сохранить стартовый лист.') },
             async () => {
-                draw.replace(await saveDesktopDraw(program.id, preview, reason.trim() || null, replaceConfirmed));
+                draw.replace(await saveDesktopDraw(program.id, preview, reason, replaceConfirmed));
                 setPreview(null);
-                setReason('');
                 setTyped(null);
                 setManualOrder(null);
                 setJustSaved(true);
@@ -168,11 +166,9 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
                     <StartListDocument {...document} list={preview.list} mode="preview" />
                     <SaveForm
                         replaces={saved.current !== null}
-                        reason={reason}
-                        onReasonChange={setReason}
                         disabled={busy}
                         action={saveAction}
-                        onSubmit={(replaceConfirmed) => save(preview, replaceConfirmed)}
+                        onSubmit={(reason, replaceConfirmed) => save(preview, reason, replaceConfirmed)}
                         onCancel={discardPreview}
                     />
                 </section>

@@ -3,23 +3,23 @@ import { ActionProblem, type Action } from '../client/useAction';
 
 interface Props {
     replaces: boolean; // a start list is in force already
-    reason: string;
-    onReasonChange: (reason: string) => void;
     disabled: boolean;
     action: Action;
-    onSubmit: (replaceConfirmed: boolean) => void;
+    onSubmit: (reason: string | null, replaceConfirmed: boolean) => void;
     onCancel: () => void;
 }
 
-// Saves the previewed order. The confirmation is for this preview alone, so it goes with the form.
-export function SaveForm({ replaces, reason, onReasonChange, disabled, action, onSubmit, onCancel }: Props) {
+// Saves the previewed order. The reason and the confirmation are for this preview alone, so they go with the form.
+export function SaveForm({ replaces, disabled, action, onSubmit, onCancel }: Props) {
+    const [typedReason, setTypedReason] = useState('');
+    const reason = typedReason.trim() || null;
     const [confirmed, setConfirmed] = useState(false);
     return (
         <form
             className="card roster-program draw-controls"
             onSubmit={(event) => {
                 event.preventDefault();
-                onSubmit(confirmed);
+                onSubmit(reason, confirmed);
             }}
         >
             {replaces && (
@@ -31,8 +31,8 @@ export function SaveForm({ replaces, reason, onReasonChange, disabled, action, o
                             rows={3}
                             required
                             maxLength={500}
-                            value={reason}
-                            onChange={(event) => onReasonChange(event.target.value)}
+                            value={typedReason}
+                            onChange={(event) => setTypedReason(event.target.value)}
                         />
                     </label>
                     <label className="draw-confirmation">
@@ -47,7 +47,7 @@ export function SaveForm({ replaces, reason, onReasonChange, disabled, action, o
             )}
             <ActionProblem action={action} />
             <div className="draw-actions">
-                <button disabled={disabled || (replaces && !(reason.trim() && confirmed))}>
+                <button disabled={disabled || (replaces && !(reason && confirmed))}>
                     {action.status ?? 'Сохранить редакцию'}
                 </button>
                 <button type="button" className="button-secondary" disabled={disabled} onClick={onCancel}>
