@@ -26,3 +26,18 @@ std::optional<std::chrono::sys_seconds> TimeZone::from_local(std::chrono::local_
         return {};
     return std::chrono::sys_seconds(time.time_since_epoch() - info.first.offset);
 }
+
+std::vector<TimeZone::ClockChange> TimeZone::clock_changes() const
+{
+    using namespace std::chrono;
+    std::vector<ClockChange> changes;
+    // Zones whose clocks change every year never end.
+    for (sys_seconds time; time < sys_days(2100y / 1 / 1);) {
+        auto info = m_zone->get_info(time);
+        // A zone may also change its name alone.
+        if (changes.empty() || changes.back().offset != info.offset)
+            changes.push_back({ time, info.offset });
+        time = info.end;
+    }
+    return changes;
+}

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <optional>
 #include <string_view>
+#include <vector>
 
 namespace date {
 class time_zone;
@@ -18,6 +19,14 @@ public:
     std::chrono::local_seconds to_local(std::chrono::sys_seconds) const;
     // Nothing for a local time that the zone skips or repeats when its clocks are changed.
     std::optional<std::chrono::sys_seconds> from_local(std::chrono::local_seconds) const;
+
+    // From this time on, the zone's clocks are so far ahead of UTC.
+    struct ClockChange {
+        std::chrono::sys_seconds time;
+        std::chrono::seconds offset;
+    };
+    // How the zone's clocks stood in 1970, and every change after that.
+    std::vector<ClockChange> clock_changes() const;
 
 private:
     explicit TimeZone(date::time_zone const& zone)

@@ -1,5 +1,7 @@
 #include "CommandBridge.h"
 
+#include "platform/TimeZone.h"
+
 #include <QFile>
 #include <QWebChannel>
 #include <QWebEngineScript>
@@ -50,4 +52,14 @@ void CommandBridge::run_command(QString const& id, QString const& name, QString 
         });
     };
     m_dispatcher.dispatch(std::move(call));
+}
+
+QJsonArray CommandBridge::read_time_zone(QString const& name)
+{
+    QJsonArray changes;
+    if (auto zone = TimeZone::find(name.toStdString())) {
+        for (auto [time, offset] : zone->clock_changes())
+            changes.append(QJsonArray { qint64(time.time_since_epoch().count()), qint64(offset.count()) });
+    }
+    return changes;
 }

@@ -4,12 +4,14 @@
 
 #include "Printing.h"
 
+#include <QJsonArray>
 #include <QJsonObject>
 #include <QObject>
 #include <QWebEnginePage>
 
 // Carries the page's command calls to the dispatcher and the answers back. In the page, bridge.js offers it as
-// trevalon.invoke.
+// trevalon.invoke. The page's engine has time zones of its own, which grow old; trevalon.readTimeZone gives it those of the
+// program.
 class CommandBridge : public QObject {
     Q_OBJECT
 public:
@@ -21,6 +23,9 @@ public:
     // Called by bridge.js. The body of a call comes first, in slices.
     Q_INVOKABLE void receive_body(QString const& call, QString const& slice_in_base64);
     Q_INVOKABLE void run_command(QString const& call, QString const& name, QString const& arguments, bool has_body, QJsonObject const& headers);
+
+    // The changes of the zone's clocks, each as [seconds since 1970, seconds ahead of UTC]. None for an unknown zone.
+    Q_INVOKABLE QJsonArray read_time_zone(QString const& name);
 
 Q_SIGNALS:
     void answered(QString const& call, bool succeeded, QString const& json);

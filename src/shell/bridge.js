@@ -1,5 +1,6 @@
 // Runs in the page before its own scripts. Gives it the one way into the program:
 //   trevalon.invoke(name, arguments object or Uint8Array, { headers }) -> promise of the command's answer
+//   trevalon.readTimeZone(name) -> promise of the changes of the zone's clocks
 (() => {
     const waitingCalls = new Map();
 
@@ -32,5 +33,10 @@
         });
     }
 
-    window.trevalon = Object.freeze({ invoke });
+    async function readTimeZone(name) {
+        const program = await connection;
+        return new Promise((resolve) => program.read_time_zone(name, resolve));
+    }
+
+    window.trevalon = Object.freeze({ invoke, readTimeZone });
 })();

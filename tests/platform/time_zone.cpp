@@ -34,3 +34,13 @@ TEST(TimeZone, ConvertsTimesThatHappenOnce)
     for (auto name : { "", "Moscow", "europe/moscow", "Europe/../Europe/Moscow", "/etc/localtime", "localtime", "zone.tab" })
         EXPECT_FALSE(TimeZone::find(name)) << name;
 }
+
+TEST(TimeZone, TellsWhenItsClocksChange)
+{
+    auto changes = TimeZone::find("Asia/Kathmandu")->clock_changes();
+    ASSERT_EQ(changes.size(), 2);
+    EXPECT_EQ(format_utc_time(changes[0].time), "1970-01-01T00:00:00Z");
+    EXPECT_EQ(changes[0].offset, std::chrono::minutes(330));
+    EXPECT_EQ(format_utc_time(changes[1].time), "1985-12-31T18:30:00Z");
+    EXPECT_EQ(changes[1].offset, std::chrono::minutes(345));
+}

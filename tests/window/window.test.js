@@ -78,6 +78,12 @@ test('the page calls commands, and no others than there are', async () => {
     assert.equal(refusal, 'Command move_window not allowed by ACL');
 });
 
+test('the page knows time zones as the program does', async () => {
+    const readTimeZone = (name) => page.evaluate((name) => trevalon.readTimeZone(name), name);
+    assert.deepEqual((await readTimeZone('Europe/Moscow')).at(-1), [Date.parse('2014-10-25T22:00:00Z') / 1000, 10800]);
+    assert.deepEqual(await readTimeZone('Europe/Atlantis'), []);
+});
+
 test('a page whose process ends is loaded again', async () => {
     await page.evaluate(() => (window.isSamePage = true));
     await Promise.all([page.waitForNavigation(), (await page.createCDPSession()).send('Page.crash').catch(() => {})]);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseCount, parseDecimal } from '../src/base/decimals';
-import { hoursToSeconds, instantFormatter } from '../src/base/times';
+import { dayMonthYear, hoursToSeconds, instantFormatter, learnTimeZone } from '../src/base/times';
 
 test('a typed decimal becomes one with three places', () => {
     const typed = ['7,5', ' 10 ', '7.', '007,25', '000'];
@@ -18,4 +18,15 @@ test('instants show in the given zone, or not at all', () => {
     expect(show('Asia/Vladivostok', '2026-05-30T14:00:00Z')).toBe('00:00:00');
     expect(show('Europe/Moscow', 'soon')).toBeNull();
     expect(show('Nowhere/Here', '2026-05-30T14:00:00Z')).toBeNull();
+});
+
+test('what the program knows of a zone goes before what the engine knows', () => {
+    learnTimeZone('Asia/Vladivostok', [
+        [0, 36000],
+        [1780149600, 19800], // 2026-05-30T14:00:00Z
+    ]);
+    const show = instantFormatter('Asia/Vladivostok', { ...dayMonthYear, ...hoursToSeconds });
+    expect(show('2026-05-30T13:59:59Z')).toBe('30.05.2026, 23:59:59');
+    expect(show('2026-05-30T14:00:00Z')).toBe('30.05.2026, 19:30:00');
+    expect(show('soon')).toBeNull();
 });

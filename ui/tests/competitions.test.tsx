@@ -1,6 +1,7 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
+import { hoursToSeconds, instantFormatter } from '../src/base/times';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { refuse, roster, startProgram, transferCode } from './support/program';
 
@@ -88,4 +89,12 @@ test('a busy competition stays open, and one that changed elsewhere is left', as
 
     await openFirstCopy();
     expect(program.named('get_desktop_readiness').at(-1)!.headers['x-trevalon-workspace-epoch']).toBe('epoch 2');
+});
+
+test("an open competition shows its times by the program's own rules for its zone", async () => {
+    startProgram();
+    window.trevalon.readTimeZone = async (name) => (name === 'Europe/Moscow' ? [[0, 18000]] : []);
+    render(<DesktopApp />);
+    await openFirstCopy();
+    expect(instantFormatter('Europe/Moscow', hoursToSeconds)('2026-05-30T06:30:00Z')).toBe('11:30:00');
 });

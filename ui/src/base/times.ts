@@ -14,16 +14,33 @@ export const hoursAndMinutes = { hour: '2-digit', minute: '2-digit' } as const;
 export const hoursToSeconds = { ...hoursAndMinutes, second: '2-digit' } as const;
 export const dayMonthYear = { day: '2-digit', month: '2-digit', year: 'numeric' } as const;
 
-// A function that shows instants, or null in place of one that cannot be read. Build it once for many instants.
-export function instantFormatter(timezone: string, fields: Intl.DateTimeFormatOptions) {
+// From this second since 1970 on, the clocks of a zone are so many seconds ahead of UTC.
+export type ClockChange = [from: number, offset: number];
+
+const learnedZones = new Map<string, ClockChange[]>();
+
+// The engine of the page knows time zones as they were when it was made. What the program knows of one goes before that.
+export function learnTimeZone(name: string, changes: ClockChange[]) {
+    if (changes.length > 0) learnedZones.set(name, changes);
+}
+
+// A function that shows instants, or null in place of one that cannot be read. Build it once for many instants. The name
+// of the zone is no field: the clocks of a learned zone are shown as if they were those of UTC.
+export function instantFormatter(timezone: string, fields: Omit<Intl.DateTimeFormatOptions, 'timeZoneName'>) {
+    const changes = learnedZones.get(timezone);
+    const offsetAt = (time: number) => changes?.filter(([from]) => from * 1000 <= time).at(-1)?.[1] ?? 0;
     let format: Intl.DateTimeFormat | null = null;
     try {
-        format = new Intl.DateTimeFormat('ru-RU', { ...fields, hourCycle: 'h23', timeZone: timezone });
+        format = new Intl.DateTimeFormat('ru-RU', {
+            ...fields,
+            hourCycle: 'h23',
+            timeZone: changes ? 'UTC' : timezone,
+        });
     } catch {
         // A roster may name a zone that this computer does not know.
     }
     return (instant: string) => {
         const time = Date.parse(instant);
-        return format && !Number.isNaN(time) ? format.format(time) : null;
+        return format && !Number.isNaN(time) ? format.format(time + offsetAt(time) * 1000) : null;
     };
 }

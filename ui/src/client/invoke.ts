@@ -1,5 +1,7 @@
 // Every action of the interface is a command of the program. This file is the only one that knows the bridge to it.
 
+import { learnTimeZone, type ClockChange } from '../base/times';
+
 export interface InvokeOptions {
     headers?: HeadersInit;
 }
@@ -10,6 +12,7 @@ export type Invoke = <T>(name: string, args?: object | Uint8Array, options?: Inv
 
 interface Bridge {
     invoke(name: string, args: object | Uint8Array, options?: { headers?: Record<string, string> }): Promise<unknown>;
+    readTimeZone(name: string): Promise<ClockChange[]>;
 }
 
 declare global {
@@ -33,3 +36,6 @@ export function withWorkspaceEpoch(epoch: string): Invoke {
         return invokeCommand(name, args, { headers });
     };
 }
+
+// Before a competition is shown: its times are then shown by the rules by which the program computed them.
+export const prepareTimeZone = async (name: string) => learnTimeZone(name, await window.trevalon.readTimeZone(name));

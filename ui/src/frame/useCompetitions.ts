@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { codedError, readErrorCode } from '../client/errors';
+import { prepareTimeZone } from '../client/invoke';
 import { closeWorkspace, listWorkspaceSlots, type OpenedWorkspace, type WorkspaceSlot } from '../client/slots';
 import { useLoad } from '../client/useLoad';
 
@@ -45,6 +46,7 @@ export function useCompetitions() {
                 await listWorkspaceSlots().then(slots.replace, () => undefined);
                 throw rejection;
             });
+            await prepareTimeZone(opened.roster.competition.timezone);
             slots.replace(withOpenedSlot(slots.value ?? [], opened.slotId));
             setNotice(null);
             setSelection(null);

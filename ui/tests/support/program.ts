@@ -136,6 +136,7 @@ export function startProgram(answers: Record<string, Command> = {}) {
             if (!command) throw new Error(`no such command: ${name}`);
             return command(args, options?.headers ?? {});
         },
+        readTimeZone: async () => [],
     };
     return { calls, commands, named: (name: string) => calls.filter((call) => call.name === name) };
 }
