@@ -114,6 +114,24 @@ test('what was typed survives a save by someone else, and the next preview is ma
     expect((await screen.findByRole('status')).textContent).toBe('Стартовый лист сохранён. Редакция 2.');
 });
 
+test('a pair that came after the draw starts last until the secretary moves it', async () => {
+    const program = startProgram();
+    program.commands.save_desktop_draw!(
+        { programId: 'dressage', proposal: { expectedRevision: 0, order: ['p2'] } },
+        {},
+    );
+    await openDraw('dressage');
+    await press('Ручная перестановка');
+    await type('Длительность одного выступления, с', '420');
+    await press('Проверить ручной порядок');
+    await press('Старт 2 выше');
+    await press('Проверить ручной порядок');
+    expect(program.named('preview_desktop_draw').map(({ args }) => args.proposal)).toMatchObject([
+        { order: ['p2', 'p1'] },
+        { order: ['p1', 'p2'] },
+    ]);
+});
+
 test('only a saved revision goes into the file for the web site', async () => {
     const filename = 'trevalon-draw-1.json';
     const program = startProgram({

@@ -4,7 +4,7 @@ import type { DrawList, DrawRow } from '../client/draw';
 import type { Roster, RosterProgram } from '../client/roster';
 import { useLaterFocus } from '../client/useLaterFocus';
 import { ManualOrder } from './ManualOrder';
-import { addBreak, type BreakTexts, type OrderTexts } from './orderTexts';
+import { addBreak, beginManualOrder, type BreakTexts, type OrderTexts } from './orderTexts';
 
 interface Props {
     roster: Roster;
@@ -147,9 +147,7 @@ export function OrderForm(props: Props) {
                         className="button-secondary"
                         disabled={disabled}
                         onClick={() => {
-                            onManualOrderChange(
-                                manualOrder ? null : knownList!.items.map((item) => item.performanceId),
-                            );
+                            onManualOrderChange(manualOrder ? null : beginManualOrder(knownList!, rows));
                             if (!manualOrder) focusFirst('.draw-reorder button:enabled');
                         }}
                     >

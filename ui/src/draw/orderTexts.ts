@@ -1,7 +1,7 @@
 // What the secretary types to prepare a start order, and the proposal made of it.
 
 import { hoursToSeconds, instantFormatter } from '../base/times';
-import type { DrawProposal, DrawView } from '../client/draw';
+import type { DrawList, DrawProposal, DrawRow, DrawView } from '../client/draw';
 import type { RosterProgram } from '../client/roster';
 
 // The texts as they stand in the inputs.
@@ -44,6 +44,11 @@ export function textsOfSavedOrder(
 export const addBreak = (breaks: BreakTexts[]): BreakTexts[] => [
     ...breaks,
     { id: Math.max(-1, ...breaks.map(({ id }) => id)) + 1, afterPosition: '', durationSeconds: '' },
+];
+
+// Where an order set by hand begins: at the list, with the pairs at its end that came after it was drawn.
+export const beginManualOrder = (list: DrawList, rows: DrawRow[]): string[] => [
+    ...new Set([...list.items, ...rows].map(({ performanceId }) => performanceId)),
 ];
 
 // `order` is the order set by hand, or null when the program draws one.
