@@ -111,7 +111,8 @@ static Result<DesktopReportRow> build_start(ReportProgramContext const& context,
     };
 }
 
-// Every performance stands in the list once, and the positions have no gap.
+// Every performance stands in the list once, and the positions have no gap. While a pair that came after the draw has no
+// start, there is no list to print.
 static Result<DesktopReportSection> build_start_list(DesktopReportKind kind, DesktopRosterCompetition const& competition, ReportProgramContext const& context)
 {
     auto const zone = TimeZone::find(competition.timezone);
@@ -136,7 +137,7 @@ static Result<DesktopReportSection> build_start_list(DesktopReportKind kind, Des
         section.rows.push_back(TRY(build_start(context, start, *performance.mapped(), *zone)));
     }
     if (!waiting.empty())
-        return fail(ErrorCode::storage_unavailable);
+        return fail(ErrorCode::report_unavailable);
     return section;
 }
 

@@ -148,7 +148,7 @@ TEST_F(Reports, ListEveryStartOnce)
     EXPECT_TRUE(list(StartList, [](auto& items) { std::swap(items[0], items[2]); }));
     EXPECT_EQ(list(StartList, [](auto& items) { items[2].position = 4; }).error(), ErrorCode::storage_unavailable);
     EXPECT_EQ(list(StartList, [](auto& items) { items[2].performance_id = items[0].performance_id; }).error(), ErrorCode::storage_unavailable);
-    EXPECT_EQ(list(StartList, [](auto& items) { items.pop_back(); }).error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(list(StartList, [](auto& items) { items.pop_back(); }).error(), ErrorCode::report_unavailable);
 
     auto const confirmed = list(CoordinatorStartList, [](auto&) {}).value();
     EXPECT_EQ(confirmed.headings.back(), "Подтверждено координатором, редакция 7.");
