@@ -127,7 +127,8 @@ Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const
     TRY(detail::read_journal_rows(connection, kind, journal.package_digest, [&](std::vector<detail::JournalRow> rows) -> Result<> {
         if (batches.size() > std::thread::hardware_concurrency())
             TRY(accept_first_batch());
-        auto const policy = rows.size() == detail::batch_size ? std::launch::async : std::launch::deferred;
+        // A batch for which the system gives no thread is opened here.
+        auto const policy = rows.size() == detail::batch_size ? std::launch::async | std::launch::deferred : std::launch::deferred;
         batches.push_back(std::async(policy, [&journal, &open, mentioned, rows = std::move(rows)] { return detail::open_operations<Operation>(journal.package_digest, open.key, mentioned, rows); }));
         return {};
     }));
