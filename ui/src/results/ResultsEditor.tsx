@@ -136,7 +136,7 @@ export function ResultsEditor(props: Props) {
                     {state && state.profile.label !== program.name && ` · ${state.profile.label}`}
                 </p>
                 {status && (
-                    <p role="status" className="results-saved">
+                    <p role="status" className="results-saved" onAnimationEnd={() => setStatus(null)}>
                         {status}
                     </p>
                 )}
