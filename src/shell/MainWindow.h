@@ -3,6 +3,7 @@
 #include "CommandBridge.h"
 #include "PageServer.h"
 
+#include <QDir>
 #include <QWebEngineProfile>
 #include <QWebEngineView>
 
@@ -25,13 +26,18 @@ private:
         // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
         bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }
 
-        QStringList chooseFiles(FileSelectionMode mode, QStringList const& chosen, QStringList const& types) override
+        // The files of a competition lie together, so the dialogue begins where the last one was.
+        QStringList chooseFiles(FileSelectionMode mode, QStringList const&, QStringList const& types) override
         {
             auto const listing = m_dispatcher.list_files();
-            return QWebEnginePage::chooseFiles(mode, chosen, types);
+            auto files = QWebEnginePage::chooseFiles(mode, { m_last_folder }, types);
+            if (!files.isEmpty())
+                m_last_folder = QFileInfo(files.first()).path();
+            return files;
         }
 
         Dispatcher& m_dispatcher;
+        QString m_last_folder { QDir::homePath() };
     };
 
     void load_page();
