@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { instantFormatter } from '../base/times';
 import type { RosterChange, RosterComparison } from '../client/rosterUpdate';
 
@@ -57,8 +57,8 @@ function ChangeTable({ title, changes }: { title: string; changes: RosterChange[
                                 {kindLabels[kind]}
                                 {fields.length > 0 && <p className="muted">{fields.join(', ')}</p>}
                             </td>
-                            <td>{previous ?? '—'}</td>
-                            <td>{incoming ?? '—'}</td>
+                            <td>{inPieces(previous ?? '—')}</td>
+                            <td>{inPieces(incoming ?? '—')}</td>
                         </tr>
                     ))}
                 </tbody>
@@ -66,3 +66,12 @@ function ChangeTable({ title, changes }: { title: string; changes: RosterChange[
         </div>
     );
 }
+
+// The text as it is, which breaks its lines between what it lists before it breaks them elsewhere.
+const inPieces = (text: string) =>
+    text.split(/(?<= ·) /).map((piece, i) => (
+        <Fragment key={i}>
+            {i > 0 && ' '}
+            <span>{piece}</span>
+        </Fragment>
+    ));
