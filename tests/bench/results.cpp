@@ -82,6 +82,17 @@ void reading_and_unsealing_their_rows(benchmark::State& state)
     }
 }
 
+void reading_their_records(benchmark::State& state)
+{
+    auto& [digest, folder, open, database] = office();
+    auto const scope = resolve_results_scope(database, open, id(1, 1)).value();
+    for (auto _ : state) {
+        auto results = read_latest_result_revisions(database, scope);
+        if (!results || results->latest.size() != performances)
+            state.SkipWithError("the records do not read");
+    }
+}
+
 void save_a_result(benchmark::State& state)
 {
     auto& office = ::office();
@@ -97,4 +108,5 @@ void save_a_result(benchmark::State& state)
 
 BENCHMARK(results_of_200_performances)->Unit(benchmark::kMillisecond);
 BENCHMARK(reading_and_unsealing_their_rows)->Unit(benchmark::kMillisecond);
+BENCHMARK(reading_their_records)->Unit(benchmark::kMillisecond);
 BENCHMARK(save_a_result)->Unit(benchmark::kMillisecond)->UseRealTime();
