@@ -11,8 +11,9 @@ window.trevalon = { invoke: bridge, readTimeZone: vi.fn() };
 
 test('a call for the open competition carries its epoch, whatever headers the caller gives', () => {
     const bytes = new Uint8Array([1]);
-    withWorkspaceEpoch('now')('import', bytes, { headers: { 'X-Trevalon-Workspace-Epoch': 'past', 'X-Other': 'a' } });
-    expect(bridge).toHaveBeenLastCalledWith('import', bytes, {
+    const headers = { 'X-Trevalon-Workspace-Epoch': 'past', 'X-Other': 'a' };
+    withWorkspaceEpoch('now')('restore_workspace_slot', bytes, { headers });
+    expect(bridge).toHaveBeenLastCalledWith('restore_workspace_slot', bytes, {
         headers: { 'x-trevalon-workspace-epoch': 'now', 'x-other': 'a' },
     });
 });

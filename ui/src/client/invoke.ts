@@ -1,6 +1,7 @@
 // Every action of the interface is a command of the program. This file is the only one that knows the bridge to it.
 
 import { learnTimeZone, type ClockChange } from '../base/times';
+import type { CommandName } from './commandNames';
 
 export interface InvokeOptions {
     headers?: HeadersInit;
@@ -8,7 +9,7 @@ export interface InvokeOptions {
 
 // Calls a command with a JSON object, or with the bytes of a file as the raw body. The promise gives the command's
 // JSON answer and rejects with the error that the program sent back (see errors.ts).
-export type Invoke = <T>(name: string, args?: object | Uint8Array, options?: InvokeOptions) => Promise<T>;
+export type Invoke = <T>(name: CommandName, args?: object | Uint8Array, options?: InvokeOptions) => Promise<T>;
 
 interface Bridge {
     invoke(name: string, args: object | Uint8Array, options?: { headers?: Record<string, string> }): Promise<unknown>;
@@ -23,7 +24,7 @@ declare global {
 
 const epochHeader = 'x-trevalon-workspace-epoch';
 
-export const invokeCommand: Invoke = <T>(name: string, args: object | Uint8Array = {}, options?: InvokeOptions) =>
+export const invokeCommand: Invoke = <T>(name: CommandName, args: object | Uint8Array = {}, options?: InvokeOptions) =>
     window.trevalon.invoke(name, args, {
         headers: Object.fromEntries(new Headers(options?.headers)),
     }) as Promise<T>;
