@@ -2,7 +2,6 @@ import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
 
 afterEach(cleanup);
-configure({ asyncUtilTimeout: 30_000 });
 
 // A busy computer takes its time. What never comes still fails.
 configure({ asyncUtilTimeout: 30_000 });
