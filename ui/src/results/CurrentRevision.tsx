@@ -1,5 +1,8 @@
+import { useRef, useState } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { JumpingSetup, ResultInput, ResultsView, SavedResult } from '../client/results';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { useLaterFocus } from '../client/useLaterFocus';
 import { ProtocolInputSummary } from './ProtocolInputSummary';
 import { SavedResultSummary } from './SavedResultSummary';
 
@@ -11,39 +14,82 @@ export interface LatestState {
 
 interface Props {
     state: ResultsView;
-    latest: LatestState;
-    typed: ResultInput | null;
-    busy: boolean;
-    onContinue: () => void;
-    onReplace: () => void;
+    typed: ResultInput;
+    disabled: boolean;
+    load: () => Promise<LatestState>;
+    onContinue: (latest: LatestState) => void;
+    onReplace: () => Promise<void>;
 }
 
-// The revision that was saved elsewhere, for comparing with what is typed: the values that differ are marked.
-export function CurrentRevision({ state, latest, typed, busy, onContinue, onReplace }: Props) {
-    const { current, setup } = latest;
+// The way on after a save that was refused because another revision was saved meanwhile: that revision is loaded and
+// compared with what is typed, the values that differ are marked, and the operator says which of the two goes on.
+export function CurrentRevision({ state, typed, disabled, load, onContinue, onReplace }: Props) {
+    const action = useAction();
+    const [latest, setLatest] = useState<LatestState | null>(null);
+    const continueButton = useRef<HTMLButtonElement>(null);
+    const focusLater = useLaterFocus();
+
+    const compare = () =>
+        action.run(
+            {
+                status: 'Загружаем редакцию для сверки…',
+                failure: 'Не удалось загрузить текущую редакцию для сверки.',
+            },
+            async () => {
+                setLatest(await load());
+                focusLater(() => continueButton.current);
+            },
+        );
+
+    const replace = () =>
+        action.run(
+            { status: 'Загружаем актуальную редакцию…', failure: 'Не удалось загрузить актуальную редакцию.' },
+            onReplace,
+        );
+
     return (
-        <section className="results-conflict" aria-label="Актуальная редакция">
-            <h4>Актуальная редакция</h4>
-            {current && (
-                <>
-                    <SavedResultSummary record={current} />
-                    <ProtocolInputSummary input={current.input} profile={state.profile} other={typed ?? undefined} />
-                </>
-            )}
-            {setup && setup.revision !== state.jumpingSetup?.revision && (
-                <p>
-                    Нормы времени по фазам · {setup.timeAllowed.map(formatDecimal).join(' / ')} с · Хронометраж{' '}
-                    {setup.timing === 'hand' ? 'ручной' : 'электронный'}
-                </p>
-            )}
-            <div className="draw-actions">
-                <button type="button" name="continue" disabled={busy} onClick={onContinue}>
-                    Продолжить после сверки, сохранив мой ввод
+        <>
+            <ActionProblem action={action} />
+            <ActionStatus action={action} />
+            {latest ? (
+                <section className="results-conflict" aria-label="Актуальная редакция">
+                    <h4>Актуальная редакция</h4>
+                    {latest.current && (
+                        <>
+                            <SavedResultSummary record={latest.current} />
+                            <ProtocolInputSummary input={latest.current.input} profile={state.profile} other={typed} />
+                        </>
+                    )}
+                    {latest.setup && latest.setup.revision !== state.jumpingSetup?.revision && (
+                        <TimeNorms setup={latest.setup} />
+                    )}
+                    <div className="draw-actions">
+                        <button
+                            type="button"
+                            name="continue"
+                            ref={continueButton}
+                            disabled={action.busy}
+                            onClick={() => onContinue(latest)}
+                        >
+                            Продолжить после сверки, сохранив мой ввод
+                        </button>
+                        <button type="button" className="button-secondary" disabled={action.busy} onClick={replace}>
+                            Заменить мой ввод актуальной редакцией
+                        </button>
+                    </div>
+                </section>
+            ) : (
+                <button type="button" name="compare" disabled={disabled || action.busy} onClick={compare}>
+                    Загрузить редакцию для сверки
                 </button>
-                <button type="button" className="button-secondary" disabled={busy} onClick={onReplace}>
-                    Заменить мой ввод актуальной редакцией
-                </button>
-            </div>
-        </section>
+            )}
+        </>
     );
 }
+
+const TimeNorms = ({ setup: { timeAllowed, timing } }: { setup: JumpingSetup }) => (
+    <p>
+        Нормы времени по фазам · {timeAllowed.map(formatDecimal).join(' / ')} с · Хронометраж{' '}
+        {timing === 'hand' ? 'ручной' : 'электронный'}
+    </p>
+);

@@ -42,13 +42,10 @@ export function ProtocolEntryForm(props: Props) {
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
     const action = useAction({ onBusyChange });
-    const comparison = useAction();
     const [{ current: stored }] = useState(row); // what the fields began with
     const [base, setBase] = useState(stored);
     const [transferred, setTransferred] = useState(false);
-    // A protocol that was refused because its base is outdated, and then what the program holds instead.
-    const [refused, setRefused] = useState<ResultInput | null>(null);
-    const [found, setFound] = useState<LatestState | null>(null);
+    const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
 
     const begun = useRef('');
     useEffect(() => {
@@ -122,29 +119,10 @@ export function ProtocolEntryForm(props: Props) {
         action.setProblem(null);
     }
 
-    const loadLatest = () =>
-        comparison.run(
-            {
-                status: 'Загружаем редакцию для сверки…',
-                failure: 'Не удалось загрузить текущую редакцию для сверки.',
-            },
-            async () => {
-                setFound(await latest());
-                focusLater(() => findField('continue'));
-            },
-        );
-
-    const replaceTyped = () =>
-        comparison.run(
-            { status: 'Загружаем актуальную редакцию…', failure: 'Не удалось загрузить актуальную редакцию.' },
-            refresh,
-        );
-
     function keepTyped({ current, setup }: LatestState) {
         setBase(current);
         if (setup) acceptSetup(setup);
         setRefused(null);
-        setFound(null);
         setTransferred(false);
         action.setProblem(null);
         focusLater(() => findField('draft'));
@@ -221,21 +199,15 @@ export function ProtocolEntryForm(props: Props) {
                     </p>
                 </fieldset>
                 <ActionProblem action={action} />
-                <ActionProblem action={comparison} />
                 <ActionStatus action={action} />
-                {refused && !found && (
-                    <button type="button" name="compare" disabled={busy || comparison.busy} onClick={loadLatest}>
-                        Загрузить редакцию для сверки
-                    </button>
-                )}
-                {found && (
+                {refused && (
                     <CurrentRevision
                         state={state}
-                        latest={found}
                         typed={refused}
-                        busy={comparison.busy}
-                        onContinue={() => keepTyped(found)}
-                        onReplace={replaceTyped}
+                        disabled={busy}
+                        load={latest}
+                        onContinue={keepTyped}
+                        onReplace={refresh}
                     />
                 )}
                 <div className="draw-actions">
