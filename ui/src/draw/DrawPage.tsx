@@ -62,14 +62,10 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
     const [preview, setPreview] = useState<DrawPreview | null>(null);
     const [justSaved, setJustSaved] = useState(false);
     const header = useRef<HTMLElement>(null);
-    const previewSection = useRef<HTMLElement>(null);
 
     useEffect(() => {
         if (justSaved) leadTo(header.current);
     }, [justSaved]);
-    useEffect(() => {
-        if (preview) leadTo(previewSection.current);
-    }, [preview]);
 
     const savedTexts = useMemo(() => textsOfSavedOrder(saved, program, timezone), [saved, program, timezone]);
     const ownTexts = typed ?? savedTexts;
@@ -162,7 +158,7 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
                 {!preview && <ActionProblem action={saveAction} />}
             </OrderForm>
             {preview && (
-                <section className="draw-preview" aria-label="Предпросмотр" ref={previewSection} tabIndex={-1}>
+                <section className="draw-preview" aria-label="Предпросмотр" ref={leadTo} tabIndex={-1}>
                     <StartListDocument {...document} list={preview.list} mode="preview" />
                     <SaveForm
                         replaces={saved.current !== null}
