@@ -53,7 +53,7 @@ export function BackupRestoreForm({ locked, onRestore, onCancel }: Props) {
         }
         code.current!.value = '';
         const restore = async () => restoreWorkspaceSlot(await readFileBytes(backup!), transferCode);
-        void action.run({ status: 'Восстанавливаем…', failure: explain }, () => onRestore(restore));
+        void action.run({ failure: explain }, () => onRestore(restore));
     }
 
     return (

@@ -10,14 +10,14 @@ export interface Problem {
 }
 
 export interface ActionTexts {
-    status: string; // shown while the action runs, unless that is over in a blink
+    status?: string; // for `ActionStatus` while the action runs, unless that is over in a blink
     // Shown when it fails and the program gives no message of its own; or a function that explains the failure.
     failure: string | ((rejection: unknown) => string | Problem);
 }
 
 export interface Action {
     busy: boolean;
-    status: string | null;
+    status?: string;
     problem: Problem | null;
     problemId: string;
     setProblem: (problem: Problem | null) => void;
@@ -37,7 +37,7 @@ interface Options {
 export function useAction({ onBusyChange, problemId: givenId }: Options = {}): Action {
     const running = useRef(false);
     const [busy, setBusy] = useState(false);
-    const [status, setStatus] = useState<string | null>(null);
+    const [status, setStatus] = useState<string>();
     const [problem, setProblem] = useState<Problem | null>(null);
     const ownId = useId();
     const problemId = givenId ?? ownId;
@@ -71,7 +71,7 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
         } finally {
             running.current = false;
             clearTimeout(statusTimer);
-            setStatus(null);
+            setStatus(undefined);
             setBusy(false);
             onBusyChange?.(false);
         }

@@ -17,7 +17,7 @@ interface Props {
     onManualOrderChange: (order: string[] | null) => void;
     knownList: DrawList | null; // where an order set by hand begins
     disabled: boolean;
-    status: string | null; // of the preview that is being made
+    status?: string; // of the preview that is being made
     onSubmit: () => void;
     children: ReactNode; // stands above the buttons
 }

@@ -19,10 +19,8 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
     const { profile, jumpingSetup: setup, rows } = state;
     const id = useId();
     const action = useAction({ onBusyChange });
-    const loading = useAction();
     const [outdated, setOutdated] = useState(false);
     const fixed = rows.some((row) => row.current);
-    const disabled = busy || loading.busy;
 
     function explain(rejection: unknown) {
         const code = readErrorCode(rejection);
@@ -32,7 +30,7 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
 
     function submit(event: FormEvent<HTMLFormElement>) {
         event.preventDefault();
-        if (disabled || outdated || fixed) return;
+        if (busy || outdated || fixed) return;
         try {
             const { timing, timeAllowed } = readNorms(new FormData(event.currentTarget), profile.phaseCount);
             void action.run({ status: 'Сохраняем нормы времени…', failure: explain }, () =>
@@ -45,9 +43,8 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
     }
 
     function load() {
-        action.setProblem(null);
         const texts = { status: 'Загружаем нормы времени…', failure: () => 'Не удалось обновить нормы времени.' };
-        void loading.run(texts, async () => {
+        void action.run(texts, async () => {
             await refresh();
             setOutdated(false);
         });
@@ -60,7 +57,7 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
                 <p>Введите способ хронометража и нормы по измеренному маршруту, чтобы открыть ввод результатов.</p>
             )}
             {fixed && <p>Нормы закреплены первой сохранённой редакцией протокола.</p>}
-            <fieldset className="results-fields" disabled={disabled || outdated || fixed}>
+            <fieldset className="results-fields" disabled={busy || outdated || fixed}>
                 <legend>Настройки маршрута</legend>
                 <Choice
                     {...action.field(`${id}timing`)}
@@ -90,15 +87,14 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
                 <p className="muted">Предельное время по фазам · {setup.timeLimits.map(formatDecimal).join(' / ')} с</p>
             )}
             <ActionProblem action={action} />
-            <ActionProblem action={loading} />
             <ActionStatus action={action} />
             {outdated ? (
-                <button type="button" disabled={disabled} onClick={load}>
+                <button type="button" disabled={busy} onClick={load}>
                     Загрузить актуальные нормы
                 </button>
             ) : (
                 !fixed && (
-                    <button type="submit" disabled={disabled}>
+                    <button type="submit" disabled={busy}>
                         Сохранить нормы
                     </button>
                 )

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { ResultProfile, SavedResult } from '../client/results';
-import { ActionProblem, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { ProtocolInputSummary } from './ProtocolInputSummary';
 import { SavedResultSummary } from './SavedResultSummary';
 
@@ -31,6 +31,7 @@ export function ResultHistory({ profile, load }: Props) {
             >
                 История редакций
             </button>
+            <ActionStatus action={action} />
             <ActionProblem action={action} />
             {records?.map((record, i) => (
                 <details key={record.revision}>

@@ -114,7 +114,7 @@ export function RosterForm(props: Props) {
             return action.setProblem({ text: wrongTransferCode, field: 'roster-code' });
         }
         const failure = (rejection: unknown) => explainFailure(mode, rejection);
-        void action.run({ status: wording.busy, failure }, () => perform(packageToRead, transferCode));
+        void action.run({ failure }, () => perform(packageToRead, transferCode));
     }
 
     return (

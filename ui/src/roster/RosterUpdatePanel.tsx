@@ -56,9 +56,8 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
             return action.setProblem({ text: 'Укажите полный код свежей выгрузки.', field: 'update-code' });
         }
         const { packageText, preview } = compared;
-        void action.run(
-            { status: '', failure: 'Не удалось сохранить обновление. Сравните выгрузки заново.' },
-            async () => setSaved(await api.exportDesktopRosterUpdate(packageText, transferCode, preview.token)),
+        void action.run({ failure: 'Не удалось сохранить обновление. Сравните выгрузки заново.' }, async () =>
+            setSaved(await api.exportDesktopRosterUpdate(packageText, transferCode, preview.token)),
         );
     }
 
