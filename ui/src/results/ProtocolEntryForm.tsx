@@ -13,6 +13,7 @@ import { useLaterFocus } from '../client/useLaterFocus';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
 import { JumpingProtocolFields } from './JumpingProtocolFields';
+import { PaperTransferFields } from './PaperTransferFields';
 import { findNextField, findWrongValue, listFields, readProtocolInput, readText, WrongValue } from './protocolInput';
 import { ResultHistory } from './ResultHistory';
 import { SavedResultSummary } from './SavedResultSummary';
@@ -129,8 +130,6 @@ export function ProtocolEntryForm(props: Props) {
     }
 
     const input = stored?.input;
-    const judge = profile.assignments.find(({ id }) => id === profile.decisionAssignmentId);
-    const decisionMaker = profile.discipline === 'dressage' ? 'судьи C' : 'Гранд-Жюри';
     const titleId = `protocol-${row.performanceId}`;
     return (
         <section className="card results-form" aria-labelledby={titleId} hidden={hidden}>
@@ -163,41 +162,14 @@ export function ProtocolEntryForm(props: Props) {
                         disabled={busy}
                     />
                 )}
-                <fieldset className="results-fields" disabled={busy}>
-                    <legend>Перенос бумажного решения</legend>
-                    {judge && (
-                        <p className="muted">
-                            Ответственный · {judge.position} · {judge.judgeName}
-                        </p>
-                    )}
-                    <label>
-                        Имя оператора
-                        <input
-                            name="operatorName"
-                            autoComplete="off"
-                            maxLength={120}
-                            defaultValue={stored?.operatorName ?? ''}
-                        />
-                    </label>
-                    {base && (
-                        <label>
-                            Причина исправления
-                            <input name="reason" autoComplete="off" maxLength={500} />
-                        </label>
-                    )}
-                    <label className="results-check">
-                        <input
-                            type="checkbox"
-                            name="transferred"
-                            checked={transferred}
-                            onChange={(event) => setTransferred(event.target.checked)}
-                        />
-                        Подтверждаю перенос бумажного решения {decisionMaker}
-                    </label>
-                    <p className="muted">
-                        Главный секретарь подтверждает перенос утверждённого решения на этом рабочем месте.
-                    </p>
-                </fieldset>
+                <PaperTransferFields
+                    profile={profile}
+                    stored={stored}
+                    corrects={base !== null}
+                    transferred={transferred}
+                    onTransferredChange={setTransferred}
+                    disabled={busy}
+                />
                 <ActionProblem action={action} />
                 <ActionStatus action={action} />
                 {refused && (
