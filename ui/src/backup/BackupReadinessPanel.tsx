@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import type { SavedFile } from '../base/files';
-import { intoView } from '../client/intoView';
 import { useReadinessApi, type Readiness } from '../client/readiness';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import type { PageProps } from '../competition/sections';
+import { intoView } from '../controls/focus';
 import './backup.css';
 
 // Whether the competition can go on without the network, and the copies in case this computer cannot.

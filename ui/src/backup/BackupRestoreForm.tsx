@@ -1,11 +1,11 @@
 import { useRef, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { findFileProblem, MAX_UPLOAD_BYTES, readFileBytes, type FileRule } from '../base/files';
-import { CodeInput } from '../client/CodeInput';
-import { FilePicker } from '../client/FilePicker';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import { restoreWorkspaceSlot } from '../client/slots';
 import { ActionProblem, useAction, type Problem } from '../client/useAction';
+import { CodeInput } from '../controls/CodeInput';
+import { FilePicker } from '../controls/FilePicker';
 import type { OpenCompetition } from '../frame/useCompetitions';
 import './backup.css';
 

@@ -1,6 +1,6 @@
 import { BackupRestoreForm } from '../backup/BackupRestoreForm';
 import { formatDays } from '../base/times';
-import { intoView } from '../client/intoView';
+import { intoView } from '../controls/focus';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';

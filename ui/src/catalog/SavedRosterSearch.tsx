@@ -2,9 +2,9 @@ import { useEffect, useRef, useState, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { formatDays } from '../base/times';
 import { readErrorCode } from '../client/errors';
-import { CodeInput } from '../client/CodeInput';
 import { findWorkspaceSlotsByCode, openWorkspaceSlot, type FoundSlot } from '../client/slots';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { CodeInput } from '../controls/CodeInput';
 import type { OpenCompetition } from '../frame/useCompetitions';
 import { copyLabel } from './copies';
 

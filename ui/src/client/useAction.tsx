@@ -1,7 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { intoView, takeFocus } from '../controls/focus';
 import { readErrorMessage } from './errors';
-import { intoView } from './intoView';
-import { takeFocus } from './useLaterFocus';
 
 // What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.
 export interface Problem {

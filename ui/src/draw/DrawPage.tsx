@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useDrawApi, type DrawPreview, type DrawView } from '../client/draw';
 import { readErrorCode, readErrorMessage } from '../client/errors';
-import { leadTo } from '../client/intoView';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
+import { leadTo } from '../controls/focus';
 import { OrderForm } from './OrderForm';
 import { makeProposal, textsOfSavedOrder, type OrderTexts } from './orderTexts';
 import { SaveForm } from './SaveForm';

@@ -2,7 +2,7 @@ import { useRef, type ReactNode } from 'react';
 import { formatTimezone } from '../base/times';
 import type { DrawList, DrawRow } from '../client/draw';
 import type { Roster, RosterProgram } from '../client/roster';
-import { useLaterFocus } from '../client/useLaterFocus';
+import { useLaterFocus } from '../controls/focus';
 import { ManualOrder } from './ManualOrder';
 import { addBreak, beginManualOrder, type BreakTexts, type OrderTexts } from './orderTexts';
 

@@ -1,12 +1,12 @@
 import { useId, useState } from 'react';
 import type { SavedFile } from '../base/files';
 import { formatDay } from '../base/times';
-import { Choice } from '../client/Choice';
 import { readErrorCode, readErrorMessage } from '../client/errors';
-import { intoView } from '../client/intoView';
 import { useReportsApi, type PreparedReport, type ReportKind, type ReportSelection } from '../client/reports';
 import type { Roster } from '../client/roster';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { Choice } from '../controls/Choice';
+import { intoView } from '../controls/focus';
 import { buildReportXlsx } from './buildReportXlsx';
 import { ReportDocumentView } from './ReportDocumentView';
 import './reports.css';

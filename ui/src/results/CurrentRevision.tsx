@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { JumpingSetup, ResultInput, ResultsView, SavedResult } from '../client/results';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { useLaterFocus } from '../client/useLaterFocus';
+import { useLaterFocus } from '../controls/focus';
 import { ProtocolInputSummary } from './ProtocolInputSummary';
 import { SavedResultSummary } from './SavedResultSummary';
 

@@ -1,8 +1,8 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { DressageInput, ResultProfile } from '../client/results';
-import { takeFocus } from '../client/useLaterFocus';
-import { Choice } from '../client/Choice';
+import { Choice } from '../controls/Choice';
+import { takeFocus } from '../controls/focus';
 import { dressageDecisions, dressageReasons, markField } from './protocolInput';
 
 interface Props {

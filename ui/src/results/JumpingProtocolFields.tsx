@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { JumpingInput, ResultsView } from '../client/results';
-import { Choice } from '../client/Choice';
+import { Choice } from '../controls/Choice';
 import { countPhases, jumpingDecisions, phaseCounts } from './protocolInput';
 
 interface Props {

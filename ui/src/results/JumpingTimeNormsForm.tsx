@@ -3,7 +3,7 @@ import { formatDecimal, toThousandths } from '../base/decimals';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { JumpingTiming, ResultsView } from '../client/results';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { Choice } from '../client/Choice';
+import { Choice } from '../controls/Choice';
 import { countPhases, readDecimal, WrongValue } from './protocolInput';
 
 interface Props {

@@ -9,7 +9,7 @@ import type {
     SavedResult,
 } from '../client/results';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { useLaterFocus } from '../client/useLaterFocus';
+import { useLaterFocus } from '../controls/focus';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
 import { JumpingProtocolFields } from './JumpingProtocolFields';

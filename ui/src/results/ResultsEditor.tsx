@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { readErrorCode } from '../client/errors';
 import { useResultsApi, type JumpingTiming, type ResultRow, type ResultSaveCommand } from '../client/results';
-import { useLaterFocus } from '../client/useLaterFocus';
 import { useLoad } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
+import { useLaterFocus } from '../controls/focus';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
 import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';

@@ -1,11 +1,11 @@
 import { useState, type FormEvent } from 'react';
 import { isTransferCode } from '../base/codes';
 import type { SavedFile } from '../base/files';
-import { CodeInput } from '../client/CodeInput';
-import { intoView, leadTo } from '../client/intoView';
 import { useRosterUpdateApi, type RosterUpdateBlocker, type RosterUpdatePreview } from '../client/rosterUpdate';
 import { ActionProblem, useAction } from '../client/useAction';
 import type { PageProps } from '../competition/sections';
+import { CodeInput } from '../controls/CodeInput';
+import { intoView, leadTo } from '../controls/focus';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
 import './roster.css';

@@ -1,4 +1,15 @@
+// Where the user looks and types next.
+
 import { useEffect, useReducer, useRef } from 'react';
+
+// For the `ref` of what an action brings, such as the name of a saved file: the user sees it without scrolling.
+export const intoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+
+// For the `ref` of a section that an action brings: leads the user on to it. It needs a `tabIndex` of -1.
+export function leadTo(section: HTMLElement | null) {
+    section?.scrollIntoView({ behavior: 'smooth' });
+    section?.focus({ preventScroll: true });
+}
 
 // Gives the focus as the Tab key does: what is typed next replaces the field's text.
 export function takeFocus(element: HTMLElement) {
