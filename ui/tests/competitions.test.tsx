@@ -32,7 +32,8 @@ test('a code that opens two copies offers both, and the chosen one opens with th
     await screen.findByRole('heading', { name: roster.competition.name, level: 1 });
     expect(program.named('open_workspace_slot')[0]!.args).toEqual({ slotId: 'legacy', transferCode });
     expect(currentView()?.textContent).toBe('Рабочее соревнование');
-    expect(program.named('get_desktop_readiness')[0]!.headers).toEqual({ 'x-trevalon-workspace-epoch': 'epoch 1' });
+    const firstRead = () => program.named('get_desktop_readiness')[0];
+    await waitFor(() => expect(firstRead()?.headers).toEqual({ 'x-trevalon-workspace-epoch': 'epoch 1' }));
 });
 
 test('a roster file is checked before it is sent, and a refusal says what to mend', async () => {
