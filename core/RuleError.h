@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/Result.h"
+#include "base/Spelling.h"
 #include "base/Uuid.h"
 #include "core/Decimal.h"
 
@@ -21,15 +22,9 @@ enum class JudgePosition : std::uint8_t {
     B,
 };
 
-// Every enumeration that is written somewhere has such a function: its written names, in the order of its values.
 constexpr std::array<std::string_view, 5> spellings(JudgePosition)
 {
     return { "C", "E", "H", "M", "B" };
-}
-
-constexpr std::string_view name_of(JudgePosition position)
-{
-    return spellings(position)[static_cast<std::size_t>(position)];
 }
 
 // The first violation that the rules met: a snake_case code for programs, a Russian message for people, and the data

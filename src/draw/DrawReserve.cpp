@@ -1,8 +1,7 @@
 #include "draw/DrawReserve.h"
 
-#include <algorithm>
-
 #include "base/Hex.h"
+#include "base/Spelling.h"
 #include "database/Query.h"
 #include "platform/Sealing.h"
 
@@ -12,11 +11,10 @@ Result<std::optional<DrawLanFailover>> read_draw_lan_failover(Connection& connec
         "SELECT mode, coordinator_id, reserve_id, seed_digest FROM local_draw_lan_failover WHERE workspace_id = 1 AND package_digest = ?1",
         { package_digest },
         [](Row const& row) -> Result<DrawLanFailover> {
-            constexpr auto names = spellings(DrawLanFailoverMode {});
-            auto name = std::ranges::find(names, row.column_text(0));
-            if (name == names.end())
+            auto mode = find_by_name<DrawLanFailoverMode>(row.column_text(0));
+            if (!mode)
                 return fail(ErrorCode::storage_unavailable);
-            return DrawLanFailover { static_cast<DrawLanFailoverMode>(name - names.begin()), { row.column_text(1), row.column_text(2), row.column_text(3) } };
+            return DrawLanFailover { *mode, { row.column_text(1), row.column_text(2), row.column_text(3) } };
         });
 }
 

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "base/Bytes.h"
+#include "base/Spelling.h"
 #include "base/Uuid.h"
 #include "core/Decimal.h"
 #include "json/Node.h"
@@ -32,8 +33,6 @@ template<typename T>
 concept HasTable = HasOwnTable<T> || std::same_as<decltype(TableOf<T>::fields), Table const>;
 template<typename T>
 concept HasVariants = std::same_as<decltype(T::variants), Variants const>;
-template<typename T>
-concept HasSpellings = std::is_enum_v<T> && std::ranges::contiguous_range<decltype(spellings(T {}))>;
 template<typename T>
 concept Integer = std::integral<T> && !std::same_as<T, bool> && !std::same_as<T, char>;
 template<typename T>
@@ -233,20 +232,18 @@ template<typename... Elements>
 struct Type<std::tuple<Elements...>> : TupleType<std::tuple<Elements...>, Elements...> {
 };
 
-// An enumeration is written by name. Beside it stands a constexpr function spellings(E) that gives the names in the order
-// of the values.
+// An enumeration is written by name (base/Spelling.h).
 Result<std::size_t> read_name(Node const&, std::span<std::string_view const> names);
 
 template<HasSpellings E>
 struct Type<E> {
-    static constexpr auto names = spellings(E {});
-
     static Result<> read(Node const& node, E& value)
     {
+        static constexpr auto names = spellings(E {});
         value = static_cast<E>(TRY(read_name(node, names)));
         return {};
     }
-    static void write(std::string& out, E value) { write_text(out, names[static_cast<std::size_t>(value)]); }
+    static void write(std::string& out, E value) { write_text(out, name_of(value)); }
 };
 
 template<>

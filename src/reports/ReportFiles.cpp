@@ -13,7 +13,7 @@ static constexpr std::size_t greatest_printed_document = 64 << 20;
 
 Result<NewSavedFile> create_report_file(std::filesystem::path const& workspace_folder, DesktopReportKind kind, std::string_view extension)
 {
-    std::string name(spellings(kind)[static_cast<std::size_t>(kind)]);
+    std::string name(name_of(kind));
     std::ranges::replace(name, '_', '-');
     return report_files.create_file(workspace_folder, fmt::format("trevalon-{}-", name), extension);
 }

@@ -14,7 +14,7 @@ static constexpr std::array<std::string_view, 4> jumping_reasons { "Падени
 
 std::string_view label_of(JudgingPanel position)
 {
-    return position == JudgingPanel::Jury ? "Гранд-Жюри" : spellings(position)[static_cast<std::size_t>(position)];
+    return position == JudgingPanel::Jury ? "Гранд-Жюри" : name_of(position);
 }
 
 static std::string format_place(DesktopResultPlace const* place)
@@ -46,7 +46,7 @@ struct Figures {
 static std::string format_judge(dressage::ComputeResponse const& answer, DesktopJudgeAssignment const& assignment)
 {
     auto const judge = std::ranges::find_if(answer.judges, [&](dressage::JudgeResponse const& judge) {
-        return spellings(judge.position)[static_cast<std::size_t>(judge.position)] == label_of(assignment.position) && judge.judge.to_string() == assignment.judge_person_id;
+        return name_of(judge.position) == label_of(assignment.position) && judge.judge.to_string() == assignment.judge_person_id;
     });
     return judge == answer.judges.end() ? "" : format_figure(judge->raw_points) + "\n" + format_figure(judge->percentage);
 }

@@ -9,11 +9,10 @@ static constexpr ErrorCode unavailable = ErrorCode::results_unavailable;
 static Result<dressage::JudgeAssignment> judge_of(DesktopJudgeAssignment const& assignment)
 {
     // The rules have the same letters in another order, and no jury.
-    auto const letters = spellings(JudgePosition {});
-    auto const letter = std::ranges::find(letters, spellings(assignment.position)[static_cast<std::size_t>(assignment.position)]);
-    if (letter == letters.end())
+    auto const position = find_by_name<JudgePosition>(name_of(assignment.position));
+    if (!position)
         return fail(unavailable);
-    return dressage::JudgeAssignment { Uuid::parse(assignment.judge_person_id).value(), static_cast<JudgePosition>(letter - letters.begin()) };
+    return dressage::JudgeAssignment { Uuid::parse(assignment.judge_person_id).value(), *position };
 }
 
 static Result<ProgramResultsProfile::Dressage> dressage_rules(DesktopRosterJudging const& judging)

@@ -145,7 +145,7 @@ std::string judging_text(std::optional<DesktopRosterJudging> const& judging)
         return nothing;
     std::vector<std::string> parts;
     for (auto const& [id, position, person, name] : judging->assignments)
-        parts.push_back(fmt::format("{} — {}", position == JudgingPanel::Jury ? "Жюри" : spellings(position)[static_cast<std::size_t>(position)], name));
+        parts.push_back(fmt::format("{} — {}", position == JudgingPanel::Jury ? "Жюри" : name_of(position), name));
     std::ranges::sort(parts);
     parts.push_back(fmt::format("{} (версия {}, ядро {})", judging->profile_id, judging->profile_version, judging->core_version));
     return fmt::format("{}", fmt::join(parts, ", "));

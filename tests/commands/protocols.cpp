@@ -94,7 +94,7 @@ std::vector<PaperProgram> const programs {
 };
 // clang-format on
 
-std::string name_of(JudgingPanel position) { return "Судья " + std::string(spellings(position)[static_cast<std::size_t>(position)]); }
+std::string judge_at(JudgingPanel position) { return "Судья " + std::string(name_of(position)); }
 
 DesktopRoster make_roster()
 {
@@ -102,7 +102,7 @@ DesktopRoster make_roster()
     for (auto const& paper : programs) {
         auto& program = sketch.programs.emplace_back(ProgramSketch { .name = paper.profile, .discipline = paper.discipline(), .profile = paper.profile });
         for (auto position : paper.judges)
-            program.judges.emplace_back(position, name_of(position));
+            program.judges.emplace_back(position, judge_at(position));
         for (auto const& ride : paper.rides)
             program.starts.push_back({ ride.rider, "Гранит" });
     }
@@ -116,7 +116,7 @@ DesktopResultInput input_of(PaperProgram const& program, Ride const& ride)
     auto const& sheets = std::get<Sheets>(ride.protocol);
     DesktopResultInput::Dressage input { {}, sheets.record };
     for (auto const& [position, marks] : sheets.marks) {
-        auto& sheet = input.sheets.emplace_back(sketched_id(program.profile + ": " + name_of(position)));
+        auto& sheet = input.sheets.emplace_back(sketched_id(program.profile + ": " + judge_at(position)));
         std::istringstream words(marks);
         for (auto const& element : dressage::find_score_profile(program.profile, 1)->elements) {
             std::string mark;
@@ -134,7 +134,7 @@ std::string describe(DesktopResultSummary const& summary)
         return text(summary.final_percentage) + " (" + text(summary.median_percentage) + "), " + text(summary.mean_score);
     if (summary.total_faults)
         return text(summary.total_faults) + (summary.ranking_time ? " in " + text(summary.ranking_time) : "");
-    return std::string(spellings(summary.status)[static_cast<std::size_t>(summary.status)]);
+    return std::string(name_of(summary.status));
 }
 
 std::string describe(DesktopResultPlace const& place)

@@ -105,8 +105,7 @@ TEST(Reference, DressageResults)
         request.official_record.technical_errors = technical_errors;
         for (auto const& text : sheets) {
             auto marks = split(text, ' ');
-            auto letters = spellings(JudgePosition {});
-            auto position = static_cast<JudgePosition>(std::ranges::find(letters, marks.front()) - letters.begin());
+            auto position = find_by_name<JudgePosition>(marks.front()).value();
             Uuid judge { 0, request.sheets.size() };
             request.assignments.push_back({ judge, position });
             request.sheets.push_back({ judge, position, {} });

@@ -19,7 +19,7 @@ std::vector<std::string> lines(DesktopRosterComparison const& comparison)
 {
     std::vector<std::string> lines;
     auto add = [&](DesktopRosterChange const& change) {
-        auto line = std::string(spellings(change.kind)[static_cast<std::size_t>(change.kind)]);
+        auto line = std::string(name_of(change.kind));
         for (auto const& field : change.changed_fields)
             line += " [" + field + "]";
         lines.push_back(line + ": " + change.previous.value_or("null") + " -> " + change.incoming.value_or("null"));

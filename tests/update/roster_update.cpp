@@ -89,7 +89,7 @@ struct Office {
     {
         std::vector<std::string> texts;
         for (auto const& [kind, id] : preview(incoming).blockers)
-            texts.push_back(std::string(spellings(kind)[static_cast<std::size_t>(kind)]) + (id ? " of " + *id : ""));
+            texts.push_back(std::string(name_of(kind)) + (id ? " of " + *id : ""));
         return texts;
     }
 

@@ -20,12 +20,12 @@ std::string text_of(RuleResult<Response> const& response)
 {
     if (!response)
         return fmt::format("{} {}", response.error().code, response.error().message);
-    auto text = fmt::format("{} {} in {}", spellings(response->status)[static_cast<std::size_t>(response->status)],
+    auto text = fmt::format("{} {} in {}", name_of(response->status),
         text_of(response->total_faults), text_of(response->ranking_time));
     for (auto const& phase : response->phases)
         text += fmt::format(" | {}+{}={}", phase.obstacle_faults.to_string(), text_of(phase.time_faults), text_of(phase.total_faults));
     for (auto const& [phase, reason] : response->eliminations)
-        text += fmt::format(" {}:{}", phase ? fmt::to_string(*phase) : "judges", spellings(reason)[static_cast<std::size_t>(reason)]);
+        text += fmt::format(" {}:{}", phase ? fmt::to_string(*phase) : "judges", name_of(reason));
     return text;
 }
 
