@@ -33,19 +33,14 @@ fs::path slots_folder(fs::path const& data_folder)
     return data_folder / "workspaces";
 }
 
-fs::path database_in(fs::path const& folder)
-{
-    return folder / "workspace.sqlite3";
-}
-
 // Whether the folder holds a workspace. The companions are looked at first, since the engine makes them last: a database
 // that is just being made is never taken for one that has lost its file.
 Result<bool> inspect_workspace_files(fs::path const& folder)
 {
     bool has_companion = false;
     for (auto const* suffix : { "-wal", "-shm", "-journal" })
-        has_companion |= TRY(inspect_plain_file(database_in(folder) += suffix));
-    auto has_database = TRY(inspect_plain_file(database_in(folder)));
+        has_companion |= TRY(inspect_plain_file(workspace_database_in(folder) += suffix));
+    auto has_database = TRY(inspect_plain_file(workspace_database_in(folder)));
     if (has_companion && !has_database)
         return fail(ErrorCode::storage_unavailable);
     return has_database;
@@ -78,17 +73,7 @@ Result<std::optional<Connection>> open_slot_database_read_only(fs::path const& f
 {
     if (!TRY(inspect_workspace_files(folder)))
         return std::nullopt;
-    auto database = TRY(Connection::open_read_only(database_in(folder)));
-    database.set_busy_timeout(5000);
-    return database;
-}
-
-Result<std::uint32_t> read_schema_version(Connection& database)
-{
-    auto version = TRY(read_pragma_value(database, "user_version", &Row::column_u32));
-    if (version > workspace_schema_version)
-        return fail(ErrorCode::storage_unavailable);
-    return version;
+    return TRY(open_workspace_database_read_only(workspace_database_in(folder)));
 }
 
 struct SlotContent {
@@ -106,7 +91,7 @@ Result<SlotContent> read_slot(fs::path const& data_folder, std::string const& id
         return SlotContent {};
 
     auto reading = TRY(Transaction::begin_reading(*database));
-    auto version = TRY(read_schema_version(*database));
+    auto version = TRY(read_workspace_schema_version(*database));
     SlotContent content;
     if (version >= 1)
         content.has_workspace = TRY(query_one_row(*database, "SELECT EXISTS(SELECT 1 FROM local_workspace WHERE id = 1)", {}, &Row::column_flag));
@@ -122,7 +107,7 @@ Result<std::optional<WorkspaceSlotMatch>> match_slot(fs::path const& data_folder
     if (!database)
         return std::nullopt;
     auto reading = TRY(Transaction::begin_reading(*database));
-    if (TRY(read_schema_version(*database)) < 2)
+    if (TRY(read_workspace_schema_version(*database)) < 2)
         return std::nullopt;
     auto is_candidate = TRY(query_one_row(*database,
         "SELECT EXISTS(SELECT 1 FROM local_roster_import JOIN local_workspace ON local_workspace.id = workspace_id"
@@ -183,9 +168,9 @@ Result<fs::path> resolve_workspace_slot(fs::path const& data_folder, std::string
 Result<OpenedWorkspaceSlot> open_workspace_slot(fs::path const& data_folder, std::string const& id, std::string_view transfer_code)
 {
     auto folder = TRY(resolve_workspace_slot(data_folder, id));
-    if (!TRY(inspect_plain_file(database_in(folder))))
+    if (!TRY(inspect_plain_file(workspace_database_in(folder))))
         return fail(ErrorCode::workspace_changed);
-    auto database = TRY(open_workspace_database(database_in(folder)));
+    auto database = TRY(open_workspace_database(workspace_database_in(folder)));
     auto roster = TRY(load_roster_import(database, transfer_code));
     auto status = TRY(read_workspace_summary(database));
     return OpenedWorkspaceSlot { id, std::move(roster), std::move(status) };
@@ -198,7 +183,7 @@ Result<OpenedWorkspaceSlot> import_workspace_slot(fs::path const& data_folder, s
     auto lock = TRY(acquire_catalog_lock(data_folder));
 
     auto store_in = [&](std::string_view id) -> Result<OpenedWorkspaceSlot> {
-        auto database = TRY(open_workspace_database(database_in(TRY(resolve_workspace_slot(data_folder, id)))));
+        auto database = TRY(open_workspace_database(workspace_database_in(TRY(resolve_workspace_slot(data_folder, id)))));
         auto status = TRY(store_roster_import(database, package, opened.roster));
         return OpenedWorkspaceSlot { std::string(id), std::move(opened), status };
     };
@@ -235,7 +220,7 @@ Result<OpenedWorkspaceSlot> create_staged_slot(fs::path const& data_folder, Fill
 {
     auto staging = TRY(PendingFolder::create(slots_folder(data_folder), ".staging-"));
     auto fill_staging = [&]() -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
-        auto database = TRY(open_workspace_database(database_in(staging.temporary_path())));
+        auto database = TRY(open_workspace_database(workspace_database_in(staging.temporary_path())));
         return fill(database);
     };
     auto [roster, status] = TRY(fill_staging());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "database/Connection.h"
+#include "database/WorkspaceDatabase.h"
 #include "session/ApplicationState.h"
 
 // What a command is called with. The type that its function takes first says how much of this the command needs; it is
@@ -19,7 +19,7 @@ struct ScopedCall : ApplicationCall {
 
     // The folder of the open workspace, or the program's data folder when none is open.
     std::filesystem::path const& folder() const { return scope.folder() ? *scope.folder() : state.data_folder; }
-    std::filesystem::path database_path() const { return folder() / "workspace.sqlite3"; }
+    std::filesystem::path database_path() const { return workspace_database_in(folder()); }
 
     static Result<ScopedCall> open(ApplicationState& state, std::optional<CommandScope> scope) { return ScopedCall { { state }, std::move(*scope) }; }
 };

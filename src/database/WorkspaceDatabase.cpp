@@ -12,14 +12,6 @@ static DatabaseError refusal(char const* why)
     return DatabaseError::engine_failure(SQLITE_MISUSE, why);
 }
 
-static DatabaseResult<std::uint32_t> read_schema_version(Connection& connection)
-{
-    auto version = TRY(read_pragma_value(connection, "user_version", &Row::column_u32));
-    if (version > workspace_schema_version)
-        return fail(refusal("the database belongs to a newer program"));
-    return version;
-}
-
 // Closing its last connection would write the journal that a killed program left behind into the database.
 static void keep_journal_of_newer_program(Connection& connection, std::filesystem::path journal)
 {
@@ -50,9 +42,14 @@ static DatabaseResult<> migrate_to_current_version(Connection& connection)
 {
     auto transaction = TRY(Transaction::begin(connection));
     // Another process may have been faster.
-    auto version = TRY(read_schema_version(connection));
+    auto version = TRY(read_workspace_schema_version(connection));
     TRY(run_workspace_migrations(connection, version, workspace_schema_version));
     return transaction.commit();
+}
+
+std::filesystem::path workspace_database_in(std::filesystem::path const& folder)
+{
+    return folder / "workspace.sqlite3";
 }
 
 DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& path)
@@ -62,7 +59,7 @@ DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& 
 
     auto connection = TRY(Connection::open(path));
     connection.set_busy_timeout(busy_timeout);
-    auto version = read_schema_version(connection);
+    auto version = read_workspace_schema_version(connection);
     if (!version) {
         keep_journal_of_newer_program(connection, path);
         return fail(version.error());
@@ -72,6 +69,21 @@ DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& 
     if (*version < workspace_schema_version)
         TRY(migrate_to_current_version(connection));
     return connection;
+}
+
+DatabaseResult<Connection> open_workspace_database_read_only(std::filesystem::path const& path)
+{
+    auto connection = TRY(Connection::open_read_only(path));
+    connection.set_busy_timeout(busy_timeout);
+    return connection;
+}
+
+DatabaseResult<std::uint32_t> read_workspace_schema_version(Connection& connection)
+{
+    auto version = TRY(read_pragma_value(connection, "user_version", &Row::column_u32));
+    if (version > workspace_schema_version)
+        return fail(refusal("the database belongs to a newer program"));
+    return version;
 }
 
 DatabaseResult<> run_workspace_migrations(Connection& connection, std::uint32_t from, std::uint32_t to)

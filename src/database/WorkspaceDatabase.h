@@ -16,9 +16,17 @@
 constexpr std::uint32_t workspace_schema_version = 12;
 extern std::array<char const*, workspace_schema_version> const workspace_migrations;
 
+std::filesystem::path workspace_database_in(std::filesystem::path const& folder);
+
 // Opens the database, creates it when the file is missing, and brings its schema to the current version. A database of
 // a newer program is refused and left as it is.
 DatabaseResult<Connection> open_workspace_database(std::filesystem::path const&);
+
+// Opens the database as it is. Its schema may be an old one: ask for the version before reading a table.
+DatabaseResult<Connection> open_workspace_database_read_only(std::filesystem::path const&);
+
+// The number of the last migration that ran. A database of a newer program is refused.
+DatabaseResult<std::uint32_t> read_workspace_schema_version(Connection&);
 
 // Runs the migrations behind version `from` up to `to`. The caller holds the transaction around it, if there is to be
 // one.

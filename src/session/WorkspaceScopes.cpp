@@ -110,7 +110,7 @@ std::optional<Connection> WorkspaceScopes::OpenWorkspace::take_idle_database() c
 
     int has_moved = 0;
     sqlite3_file_control(database->handle(), "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
-    if (has_moved || read_pragma_value(*database, "user_version", &Row::column_u32) != workspace_schema_version) {
+    if (has_moved || read_workspace_schema_version(*database) != workspace_schema_version) {
         // Someone put another file in its place, or a newer program has changed the schema. Closing must leave the journal of
         // either as it is.
         sqlite3_db_config(database->handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
