@@ -127,15 +127,24 @@ std::optional<TimePoint> parse_utc_time(std::string_view text)
     return text.ends_with('Z') ? parse_time(text) : std::nullopt;
 }
 
+std::string format_date(std::chrono::year_month_day date)
+{
+    return fmt::format("{:02}.{:02}.{:04}", static_cast<unsigned>(date.day()), static_cast<unsigned>(date.month()), static_cast<int>(date.year()));
+}
+
+// The formatter that fmt has for times writes them in the computer's own zone.
+std::string format_clock_time(std::chrono::seconds since_midnight)
+{
+    std::chrono::hh_mm_ss const time { since_midnight };
+    return fmt::format("{:02}:{:02}:{:02}", time.hours().count(), time.minutes().count(), time.seconds().count());
+}
+
 std::optional<std::string> format_utc_time(std::chrono::sys_seconds time)
 {
     auto day = std::chrono::floor<std::chrono::days>(time);
     std::chrono::year_month_day date { day };
     if (date.year() < std::chrono::year(0) || date.year() > std::chrono::year(9999))
         return {};
-    // The formatter that fmt has for times writes them in the computer's own zone.
-    std::chrono::hh_mm_ss clock_time { time - day };
-    return fmt::format("{:04}-{:02}-{:02}T{:02}:{:02}:{:02}Z",
-        static_cast<int>(date.year()), static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
-        clock_time.hours().count(), clock_time.minutes().count(), clock_time.seconds().count());
+    return fmt::format("{:04}-{:02}-{:02}T{}Z",
+        static_cast<int>(date.year()), static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()), format_clock_time(time - day));
 }

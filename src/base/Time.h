@@ -19,5 +19,11 @@ std::optional<TimePoint> parse_time(std::string_view text);
 // The same, in UTC with an upper-case Z.
 std::optional<TimePoint> parse_utc_time(std::string_view text);
 
+// 01.05.2026, as documents for people have it.
+std::string format_date(std::chrono::year_month_day);
+
+// 09:30:00, the time of day.
+std::string format_clock_time(std::chrono::seconds since_midnight);
+
 // 2026-05-01T06:30:00Z. Nothing for a year that has not four digits.
 std::optional<std::string> format_utc_time(std::chrono::sys_seconds);

@@ -36,12 +36,6 @@ Result<std::vector<DesktopRosterProgram const*>> select_report_programs(DesktopR
     return programs;
 }
 
-static void add_arena(DesktopReportSection& section, DesktopRosterProgram const& program)
-{
-    if (program.arena)
-        section.notes.push_back(fmt::format("Арена: {}.", *program.arena));
-}
-
 static Result<DesktopReportSection> build_master_list(ReportProgramContext const& context)
 {
     DesktopReportSection section {
@@ -50,7 +44,7 @@ static Result<DesktopReportSection> build_master_list(ReportProgramContext const
         .columns = { { "Спортсмен", {}, 31 }, { "Лошадь", {}, 25 }, { "Команда", {}, 21 }, { "Зачёт", {}, 23 } },
     };
     section.heading = TRY(format_program_caption(context.program));
-    add_arena(section, context.program);
+    add_arena(section.notes, context.program);
 
     std::vector<DesktopRosterEntry const*> entries;
     for (auto const& [_, entry] : context.entries)
@@ -125,7 +119,7 @@ static Result<DesktopReportSection> build_start_list(DesktopReportKind kind, Des
     section.heading = TRY(format_program_caption(context.program));
     section.notes.push_back(TRY(describe_source(kind, context.draw)));
     section.notes.push_back(fmt::format("Время соревнования: {}.", competition.timezone));
-    add_arena(section, context.program);
+    add_arena(section.notes, context.program);
 
     auto starts = context.draw.current->items;
     sort_by(starts, &DesktopDrawItem::position);

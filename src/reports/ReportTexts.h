@@ -17,5 +17,8 @@ Result<std::string> format_report_date(std::string_view date);
 // 12.09.2026 · Утренняя езда
 Result<std::string> format_program_caption(DesktopRosterProgram const&);
 
+// Says in the notes of a section where the program takes place, if the roster does: Арена: Главная.
+void add_arena(std::vector<std::string>& notes, DesktopRosterProgram const&);
+
 // The time of day in the zone, 09:30:00; on another day than the given one, 11.09.2026 23:30:00.
 Result<std::string> format_report_timestamp(std::string_view time, TimeZone const&, std::string_view day);

@@ -97,8 +97,7 @@ static Result<DesktopReportSection> build_result_section(ReportProgramContext co
         section.notes.push_back("Индивидуальные места пар в командном зачёте.");
     if (context.results && !section.rows.empty() && context.places_of(ranking).empty())
         section.notes.push_back("Места появятся после подтверждения результатов всех пар зачёта.");
-    if (program.arena)
-        section.notes.push_back(fmt::format("Арена: {}.", *program.arena));
+    add_arena(section.notes, program);
     return section;
 }
 

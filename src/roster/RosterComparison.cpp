@@ -43,15 +43,10 @@ struct Start {
 
 constexpr char const* nothing = "—";
 
-std::string date_text(std::chrono::year_month_day day)
-{
-    return fmt::format("{:02}.{:02}.{:04}", static_cast<unsigned>(day.day()), static_cast<unsigned>(day.month()), static_cast<int>(day.year()));
-}
-
 std::string date_text(std::string const& date)
 {
     auto day = parse_date(date);
-    return day ? date_text(*day) : date;
+    return day ? format_date(*day) : date;
 }
 
 // What the texts of one side are made from.
@@ -79,9 +74,7 @@ public:
             return *time + " (UTC)";
         auto local = m_zone->to_local(std::chrono::floor<std::chrono::seconds>(*instant));
         auto day = std::chrono::floor<std::chrono::days>(local);
-        std::chrono::hh_mm_ss clock(local - day);
-        return fmt::format("{} {:02}:{:02}:{:02} ({})", date_text(std::chrono::year_month_day(day)),
-            clock.hours().count(), clock.minutes().count(), clock.seconds().count(), m_roster.competition.timezone);
+        return fmt::format("{} {} ({})", format_date(std::chrono::year_month_day(day)), format_clock_time(local - day), m_roster.competition.timezone);
     }
 
     // The differing fields of a changed thing; none for one that is added or removed.
