@@ -12,8 +12,7 @@ namespace {
 
 Result<DesktopProgramDraw> get_desktop_draw(SessionCall& call, std::string const& program_id)
 {
-    auto saved = TRY(load_desktop_draw(call.database, *call.session, program_id));
-    return load_roster_program(call.roster(), program_id, saved);
+    return load_roster_program(call.database, *call.session, program_id);
 }
 
 Result<DesktopDrawPreview> preview_desktop_draw(SessionCall& call, std::string const& program_id, DesktopDrawProposal const& proposal)

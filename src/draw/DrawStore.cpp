@@ -2,6 +2,7 @@
 
 #include "database/Query.h"
 #include "draw/DrawCoordination.h"
+#include "draw/ProgramStarts.h"
 #include "platform/Sealing.h"
 #include "roster/RosterStore.h"
 
@@ -27,6 +28,11 @@ Result<std::optional<DesktopSavedDraw>> load_desktop_draw(Connection& connection
     return read_latest_draw_revision(connection, context, open.key);
 }
 
+Result<DesktopProgramDraw> load_roster_program(Connection& connection, OpenRoster const& open, std::string_view program_id)
+{
+    return load_roster_program(open.roster, program_id, TRY(load_desktop_draw(connection, open, program_id)));
+}
+
 Result<std::optional<DesktopSavedDraw>> read_latest_draw_revision(Connection& connection, DrawRecordContext const& context, Bytes32 const& key, std::optional<std::uint32_t> revision)
 {
     struct Stored {
@@ -49,21 +55,23 @@ Result<std::optional<DesktopSavedDraw>> read_latest_draw_revision(Connection& co
     return draw;
 }
 
-static Result<Bytes> seal_draw(DrawRecordContext const& context, Bytes32 const& key, DesktopSavedDraw const& draw)
+// The time is now when none is given.
+static Result<> write_draw_revision(Connection& connection, DrawRecordContext const& context, Bytes32 const& key, DesktopSavedDraw const& draw, std::optional<std::int64_t> recorded_at = {})
 {
-    auto text = json::write(draw);
+    auto const text = json::write(draw);
     if (text.size() > greatest_record_size)
         return fail(ErrorCode::draw_input_invalid);
-    return seal_record(key, encode_draw_record_context(context, draw.revision), bytes_of(text));
+    auto const sealed = TRY(seal_record(key, encode_draw_record_context(context, draw.revision), bytes_of(text)));
+    TRY(execute_statement_with_params(connection,
+        "INSERT INTO local_draw_revision (workspace_id, package_digest, program_id, revision, sealed_record, recorded_at)"
+        " VALUES (1, ?1, ?2, ?3, ?4, coalesce(?5, unixepoch()))",
+        { context.package_digest, context.program_id, draw.revision, sealed, recorded_at }));
+    return {};
 }
 
 Result<> insert_draw_revision(Connection& connection, DrawRecordContext const& context, Bytes32 const& key, DesktopSavedDraw const& draw)
 {
-    auto sealed = TRY(seal_draw(context, key, draw));
-    TRY(execute_statement_with_params(connection,
-        "INSERT INTO local_draw_revision (workspace_id, package_digest, program_id, revision, sealed_record) VALUES (1, ?1, ?2, ?3, ?4)",
-        { context.package_digest, context.program_id, draw.revision, sealed }));
-    return {};
+    return write_draw_revision(connection, context, key, draw);
 }
 
 Result<> save_desktop_draw_revision(Connection& connection, OpenRoster const& open, std::string_view program_id, DesktopSavedDraw const& draw)
@@ -98,10 +106,7 @@ Result<> copy_draw_revisions(Connection& old_connection, OpenRoster const& old_r
         auto draw = TRY(read_latest_draw_revision(old_connection, old_context, old_roster.key, revision));
         if (!draw)
             return fail(ErrorCode::storage_unavailable);
-        auto sealed = TRY(seal_draw(new_context, new_roster.key, *draw));
-        TRY(execute_statement_with_params(new_connection,
-            "INSERT INTO local_draw_revision (workspace_id, package_digest, program_id, revision, sealed_record, recorded_at) VALUES (1, ?1, ?2, ?3, ?4, ?5)",
-            { new_context.package_digest, new_context.program_id, revision, sealed, recorded_at }));
+        TRY(write_draw_revision(new_connection, new_context, new_roster.key, *draw, recorded_at));
     }
     return {};
 }

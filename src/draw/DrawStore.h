@@ -20,7 +20,10 @@ Result<DrawRecordContext> require_program_in_roster(Connection&, DesktopRoster c
 // The latest revision of a program, or nothing before the first.
 Result<std::optional<DesktopSavedDraw>> load_desktop_draw(Connection&, OpenRoster const&, std::string_view program_id);
 
-// The same for a known context, or the given revision, if there is one.
+// The program with its starts and its present order, as draw/ProgramStarts.h makes it of the latest revision.
+Result<DesktopProgramDraw> load_roster_program(Connection&, OpenRoster const&, std::string_view program_id);
+
+// The latest revision for a known context, or the given revision, if there is one.
 Result<std::optional<DesktopSavedDraw>> read_latest_draw_revision(Connection&, DrawRecordContext const&, Bytes32 const& key, std::optional<std::uint32_t> revision = {});
 
 // Appends a revision, whose number must be the next one. Belongs into a transaction with whatever decided on it. A text of

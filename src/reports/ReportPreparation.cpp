@@ -5,7 +5,6 @@
 #include "base/Collect.h"
 #include "base/Hex.h"
 #include "draw/DrawStore.h"
-#include "draw/ProgramStarts.h"
 #include "jumping/ProtocolReview.h"
 #include "platform/Sealing.h"
 #include "reports/ReportModel.h"
@@ -40,9 +39,8 @@ static Result<ReportProgramInputs> gather_inputs(Connection& connection, OpenRos
     if (kind == DesktopReportKind::CoordinatorStartList)
         return fail(ErrorCode::report_unavailable);
 
-    auto const saved_draw = TRY(load_desktop_draw(connection, open, program.id));
     ReportProgramInputs inputs { .program = &program };
-    inputs.draw = TRY(load_roster_program(open.roster, program.id, saved_draw));
+    inputs.draw = TRY(load_roster_program(connection, open, program.id));
     if (shows_results(kind))
         inputs.results = TRY(compute_results_overview(connection, open, program, inputs.draw));
     return inputs;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "draw/DrawStore.h"
-#include "draw/ProgramStarts.h"
 #include "results/Results.h"
 
 static constexpr json::Field program_fields[] {
@@ -26,7 +25,7 @@ json::Table const DesktopReadiness::fields { "DesktopReadiness", json::closed, r
 
 static Result<DesktopProgramReadiness> compute_program_readiness(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program)
 {
-    auto const draw = TRY(load_roster_program(open.roster, program.id, TRY(load_desktop_draw(connection, open, program.id))));
+    auto const draw = TRY(load_roster_program(connection, open, program.id));
     auto const results = TRY(compute_results_overview(connection, open, program, draw));
 
     DesktopProgramReadiness readiness { .program_id = program.id, .name = program.name, .judging_ready = results.has_value() };

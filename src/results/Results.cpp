@@ -4,7 +4,6 @@
 
 #include "base/Text.h"
 #include "draw/DrawStore.h"
-#include "draw/ProgramStarts.h"
 #include "results/ResultComputation.h"
 #include "scores/ResultMarks.h"
 
@@ -24,8 +23,7 @@ struct ProgramResultsContext {
 static Result<ProgramResultsContext> load_program_results_context(Connection& connection, OpenRoster const& open, std::string_view program_id)
 {
     auto profile = TRY(resolve_program_results_profile(open.roster, program_id));
-    auto const saved_draw = TRY(load_desktop_draw(connection, open, program_id));
-    auto draw = TRY(load_roster_program(open.roster, program_id, saved_draw));
+    auto draw = TRY(load_roster_program(connection, open, program_id));
     auto const scope = TRY(resolve_results_scope(connection, open, program_id));
     return ProgramResultsContext { std::move(profile), std::move(draw), scope };
 }

@@ -1,7 +1,6 @@
 #include "results/SavedMarks.h"
 
 #include "draw/DrawStore.h"
-#include "draw/ProgramStarts.h"
 #include "results/Results.h"
 
 std::vector<SavedInput> saved_inputs(DesktopResultsView const& view)
@@ -14,7 +13,7 @@ std::vector<SavedInput> saved_inputs(DesktopResultsView const& view)
 
 Result<MarksByKey> program_saved_marks(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program)
 {
-    auto const draw = TRY(load_roster_program(open.roster, program.id, TRY(load_desktop_draw(connection, open, program.id))));
+    auto const draw = TRY(load_roster_program(connection, open, program.id));
     auto const results = TRY(compute_results_overview(connection, open, program, draw));
     if (!results)
         return fail(ErrorCode::score_sync_invalid);
