@@ -1,8 +1,9 @@
-# Every folder of code is one library. Its headers are included by folder name ("json/Reader.h") and only from
+# Every folder of code is one library. Its headers are included by folder name ("json/Record.h") and only from
 # libraries that link it, because each library offers its own folder and nothing else on the include path.
 #
-# trevalon_library(NAME [LINKS library...] [PACKAGES target...])
-#   builds lib NAME from every .cpp of the current folder, and, where tests/NAME/ has .cpp files, its test program.
+# trevalon_library(NAME [LINKS library...] [PACKAGES target...] [TEST_LINKS library...])
+#   builds lib NAME from every .cpp of the current folder, and, where tests/NAME/ has .cpp files, its test program, which
+#   links the TEST_LINKS too.
 #   A library links only libraries that were declared before it: a dependency against the order does not configure.
 function(trevalon_library name)
     cmake_parse_arguments(LIBRARY "" "" "LINKS;PACKAGES;TEST_LINKS" ${ARGN})

@@ -76,7 +76,6 @@ public:
 private:
     void dispatch(Call) override;
     void take_answers(std::FILE* output);
-    int wait();
 
     pid_t m_process { 0 };
     std::FILE* m_input { nullptr };
