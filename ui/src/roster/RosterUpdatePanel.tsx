@@ -79,7 +79,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
                     </p>
                     <RosterComparisonCard comparison={preview.comparison}>
                         {blockers.size > 0 ? (
-                            <section aria-label="Проверка обновления">
+                            <section className="roster-update" aria-label="Проверка обновления">
                                 <h3>Обновление недоступно</h3>
                                 <ul>
                                     {[...blockers].map((kind) => (
@@ -88,7 +88,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
                                 </ul>
                             </section>
                         ) : (
-                            <form className="roster-form" aria-labelledby="update-title" onSubmit={save}>
+                            <form className="roster-form roster-update" aria-labelledby="update-title" onSubmit={save}>
                                 <h3 id="update-title">Подготовить обновлённый состав</h3>
                                 <p>
                                     Будет сохранена отдельная зашифрованная копия. В неё войдут новые заявки и зачёты,
