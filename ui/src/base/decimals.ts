@@ -1,6 +1,9 @@
 // Marks, times and faults are decimal texts, so that no digit is lost on the way: "7.500". People read and type a comma.
 
-export const formatDecimal = (decimal: string | null | undefined) => decimal?.replace('.', ',') ?? '—';
+export const formatDecimal = (decimal: string | null | undefined) => asTyped(decimal) ?? '—';
+
+// For the value of a field, which a gap leaves empty.
+export const asTyped = (decimal: string | null | undefined) => decimal?.replace('.', ',');
 
 // What the user typed as a decimal text with three places, or null when it is not a number of at most nine whole digits
 // and three places.

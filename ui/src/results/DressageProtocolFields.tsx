@@ -3,6 +3,7 @@ import { formatDecimal } from '../base/decimals';
 import type { DressageInput, ResultProfile } from '../client/results';
 import { Choice } from '../controls/Choice';
 import { takeFocus } from '../controls/focus';
+import { CountInput, DecimalInput } from './NumberInputs';
 import { dressageDecisions, dressageReasons, markField } from './protocolInput';
 
 interface Props {
@@ -33,23 +34,11 @@ export function DressageProtocolFields({ profile, input, disabled }: Props) {
                     <>
                         <label>
                             Ошибки схемы
-                            <input
-                                name="schemeErrors"
-                                inputMode="numeric"
-                                autoComplete="off"
-                                maxLength={10}
-                                defaultValue={record?.schemeErrors}
-                            />
+                            <CountInput name="schemeErrors" stored={record?.schemeErrors} />
                         </label>
                         <label>
                             Технические ошибки
-                            <input
-                                name="technicalErrors"
-                                inputMode="numeric"
-                                autoComplete="off"
-                                maxLength={10}
-                                defaultValue={record?.technicalErrors}
-                            />
+                            <CountInput name="technicalErrors" stored={record?.technicalErrors} />
                         </label>
                     </>
                 )}
@@ -117,14 +106,11 @@ function MarksTable({ profile, input, disabled }: Props) {
                                 const name = markField(judge.id, element.id);
                                 return (
                                     <td key={judge.id}>
-                                        <input
+                                        <DecimalInput
                                             name={name}
                                             aria-label={`Оценка ${judge.position}, ${element.sourceNumber} · ${element.label}`}
-                                            inputMode="decimal"
-                                            autoComplete="off"
-                                            maxLength={13}
+                                            stored={stored.get(name)}
                                             disabled={disabled}
-                                            defaultValue={stored.get(name)?.replace('.', ',')}
                                         />
                                     </td>
                                 );

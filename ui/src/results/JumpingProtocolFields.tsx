@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { JumpingInput, ResultsView } from '../client/results';
 import { Choice } from '../controls/Choice';
+import { CountInput, DecimalInput } from './NumberInputs';
 import { countPhases, jumpingDecisions, phaseCounts } from './protocolInput';
 
 interface Props {
@@ -28,23 +29,14 @@ export function JumpingProtocolFields({ state: { profile, jumpingSetup }, input,
                         </p>
                         <label>
                             Установленное время, с
-                            <input
-                                name={`elapsed:${phase}`}
-                                inputMode="decimal"
-                                autoComplete="off"
-                                maxLength={13}
-                                defaultValue={stored?.elapsed?.replace('.', ',')}
-                            />
+                            <DecimalInput name={`elapsed:${phase}`} stored={stored?.elapsed} />
                         </label>
                         {Object.entries(phaseCounts).map(([key, label]) => (
                             <label key={key}>
                                 {label}
-                                <input
+                                <CountInput
                                     name={`${key}:${phase}`}
-                                    inputMode="numeric"
-                                    autoComplete="off"
-                                    maxLength={10}
-                                    defaultValue={stored?.[key as keyof typeof phaseCounts] ?? ''}
+                                    stored={stored?.[key as keyof typeof phaseCounts]}
                                 />
                             </label>
                         ))}

@@ -4,6 +4,7 @@ import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { JumpingTiming, ResultsView } from '../client/results';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { Choice } from '../controls/Choice';
+import { DecimalInput } from './NumberInputs';
 import { countPhases, readDecimal, WrongValue } from './protocolInput';
 
 interface Props {
@@ -71,14 +72,11 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
                 {countPhases(profile.phaseCount).map((phase) => (
                     <label key={phase}>
                         {profile.phaseCount === 1 ? 'Норма времени маршрута, с' : `Норма времени фазы ${phase + 1}, с`}
-                        <input
+                        <DecimalInput
                             {...action.field(`${id}norm:${phase}`)}
                             name={`norm:${phase}`}
-                            inputMode="decimal"
-                            autoComplete="off"
-                            maxLength={13}
+                            stored={setup?.timeAllowed[phase]}
                             required
-                            defaultValue={setup?.timeAllowed[phase]?.replace('.', ',')}
                         />
                     </label>
                 ))}
