@@ -99,18 +99,16 @@ Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSync
     return rows;
 }
 
-static Result<> check_confirmation(std::optional<DesktopJumpingSyncRow> const& row, ProtocolToRecord const& save)
+Result<DesktopJumpingSyncVariant const*> find_jumping_variant(DesktopJumpingSyncRow const* row, ConfirmedVariant const& confirmed)
 {
-    if (!row || row->token != save.confirmed_variant->token)
+    if (!row || row->token != confirmed.token)
         return fail(ErrorCode::jumping_sync_stale);
-    auto variant = std::ranges::find(row->variants, save.confirmed_variant->operation_id, &DesktopJumpingSyncVariant::operation_id);
+    auto const variant = std::ranges::find(row->variants, confirmed.operation_id, &DesktopJumpingSyncVariant::operation_id);
     if (variant == row->variants.end())
         return fail(ErrorCode::jumping_sync_stale);
     if (!variant->setup_matches)
         return fail(ErrorCode::jumping_sync_setup_mismatch);
-    if (variant->input != save.input || !save.paper_confirmed)
-        return fail(ErrorCode::jumping_sync_stale);
-    return {};
+    return &*variant;
 }
 
 Result<> record_jumping_protocol(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, ProtocolToRecord const& save)
@@ -120,10 +118,13 @@ Result<> record_jumping_protocol(Connection& connection, OpenRoster const& open,
     ProtocolKey const key { TRY(parse_id(program.id)), TRY(parse_id(save.performance_id)), TRY(parse_id(program.judging->id)) };
     auto state = TRY(read_jumping_log_state(connection, open));
     auto const row = build_jumping_review_item(state, key, save.setup);
-    if (save.confirmed_variant)
-        TRY(check_confirmation(row, save));
-    else if (row)
+    if (save.confirmed_variant) {
+        auto const* variant = TRY(find_jumping_variant(row ? &*row : nullptr, *save.confirmed_variant));
+        if (variant->input != save.input || !save.paper_confirmed)
+            return fail(ErrorCode::jumping_sync_stale);
+    } else if (row) {
         return fail(ErrorCode::jumping_sync_pending);
+    }
 
     if (!save.paper_confirmed)
         return {};

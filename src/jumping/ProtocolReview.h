@@ -37,6 +37,10 @@ struct ConfirmedVariant {
     std::string_view operation_id;
 };
 
+// jumping_sync_stale unless the row, which may be null, is the one that the operator saw and has the variant;
+// jumping_sync_setup_mismatch when the variant was entered under other norms of time.
+Result<DesktopJumpingSyncVariant const*> find_jumping_variant(DesktopJumpingSyncRow const*, ConfirmedVariant const&);
+
 struct ProtocolToRecord {
     std::string_view performance_id;
     DesktopResultInput const& input;

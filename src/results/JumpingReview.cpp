@@ -31,14 +31,8 @@ Result<DesktopResultsView> confirm_jumping_sync_selection(Connection& connection
 {
     auto const [rows] = TRY(read_jumping_sync_status(connection, open, program_id));
     auto const row = std::ranges::find_if(rows, [&](auto const& row) { return row.performance_id == performance_id && row.token == command.token; });
-    if (row == rows.end())
-        return fail(ErrorCode::jumping_sync_stale);
-    auto const variant = std::ranges::find(row->variants, command.operation_id, &DesktopJumpingSyncVariant::operation_id);
-    if (variant == row->variants.end())
-        return fail(ErrorCode::jumping_sync_stale);
-    if (!variant->setup_matches)
-        return fail(ErrorCode::jumping_sync_setup_mismatch);
-
+    ConfirmedVariant const confirmed { command.token, command.operation_id };
+    auto const* variant = TRY(find_jumping_variant(row == rows.end() ? nullptr : &*row, confirmed));
     DesktopResultSaveCommand const save {
         .expected_revision = command.expected_revision,
         .expected_setup_revision = command.expected_setup_revision,
@@ -47,5 +41,5 @@ Result<DesktopResultsView> confirm_jumping_sync_selection(Connection& connection
         .operator_name = command.operator_name,
         .reason = command.reason,
     };
-    return save_desktop_result_entry(connection, open, program_id, performance_id, save, ConfirmedVariant { command.token, command.operation_id });
+    return save_desktop_result_entry(connection, open, program_id, performance_id, save, confirmed);
 }
