@@ -90,7 +90,7 @@ DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destinat
 {
     auto rows = TRY(Statement::prepare(source, "SELECT * FROM main." + table.name + " ORDER BY " + table.key_columns));
 
-    std::vector<Value> values(static_cast<std::size_t>(rows.row().column_count()), std::nullopt);
+    std::vector<SqlValue> values(static_cast<std::size_t>(rows.row().column_count()), std::nullopt);
     std::string insert = "INSERT INTO main." + table.name + " VALUES (?";
     for (std::size_t column = 1; column < values.size(); ++column)
         insert += ", ?";

@@ -80,7 +80,7 @@ Bytes Row::column_bytes(int position) const
     return Bytes(bytes, bytes + sqlite3_column_bytes(m_statement, position));
 }
 
-Value Row::column_value(int position) const
+SqlValue Row::column_value(int position) const
 {
     if (position < 0 || position >= column_count()) {
         note({ DatabaseError::InvalidColumnIndex, position });

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "database/Connection.h"
-#include "database/Value.h"
+#include "database/SqlValue.h"
 
 // The row on which a statement stands, read by position (from 0) and type. Nothing is converted: an integer is not read
 // as a text, nor a text as bytes.
@@ -30,7 +30,7 @@ public:
     std::optional<std::string> column_optional_text(int position) const;
     Bytes column_bytes(int position) const;
     // Of any class, borrowed until the row is left.
-    Value column_value(int position) const;
+    SqlValue column_value(int position) const;
 
     int column_count() const { return sqlite3_column_count(m_statement); }
     std::optional<DatabaseError> const& failure() const { return m_failure; }

@@ -80,7 +80,7 @@ struct StoredResult {
 }
 
 // The program's results that a further condition picks.
-static Result<std::vector<StoredResult>> open_results(Connection& connection, ResultScope const& scope, std::string const& condition, std::vector<Value> parameters = {})
+static Result<std::vector<StoredResult>> open_results(Connection& connection, ResultScope const& scope, std::string const& condition, std::vector<SqlValue> parameters = {})
 {
     parameters.insert(parameters.begin(), { scope.package_digest, scope.program.id });
     return query_all_rows(connection,

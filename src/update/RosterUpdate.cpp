@@ -294,7 +294,7 @@ private:
         return to_hex(sha256(state));
     }
 
-    static Result<> append_value(Bytes& state, Value const& value)
+    static Result<> append_value(Bytes& state, SqlValue const& value)
     {
         auto const& storage = value.storage();
         if (auto const* number = std::get_if<std::int64_t>(&storage))

@@ -69,7 +69,7 @@ TEST_F(Queries, ReadColumnsOnlyAsWhatTheyAre)
 TEST_F(Queries, BindEveryKindOfValue)
 {
     ASSERT_TRUE(execute_batch(connection, "CREATE TABLE t (a ANY, b ANY) STRICT"));
-    auto insert = [&](Value a, Value b) { return execute_statement_with_params(connection, "INSERT INTO t VALUES (?1, ?2)", { a, b }); };
+    auto insert = [&](SqlValue a, SqlValue b) { return execute_statement_with_params(connection, "INSERT INTO t VALUES (?1, ?2)", { a, b }); };
     EXPECT_EQ(insert("", Bytes {}), 1);
     EXPECT_EQ(insert(std::optional<std::string>(), -5), 1);
     EXPECT_EQ(insert(std::optional<std::uint32_t>(7), 0.5), 1);

@@ -9,47 +9,47 @@
 #include "base/Bytes.h"
 
 // A value of a parameter or a column, with its storage class. Texts and bytes are borrowed.
-class Value {
+class SqlValue {
 public:
-    Value(std::nullopt_t)
+    SqlValue(std::nullopt_t)
         : m_value(std::monostate {})
     {
     }
-    Value(std::integral auto number)
+    SqlValue(std::integral auto number)
         : m_value(static_cast<std::int64_t>(number))
     {
     }
-    Value(double number)
+    SqlValue(double number)
         : m_value(number)
     {
     }
-    Value(std::string_view text)
+    SqlValue(std::string_view text)
         : m_value(text)
     {
     }
-    Value(std::string const& text)
+    SqlValue(std::string const& text)
         : m_value(std::string_view(text))
     {
     }
-    Value(char const* text)
+    SqlValue(char const* text)
         : m_value(std::string_view(text))
     {
     }
-    Value(ByteView bytes)
+    SqlValue(ByteView bytes)
         : m_value(bytes)
     {
     }
-    Value(Bytes const& bytes)
+    SqlValue(Bytes const& bytes)
         : m_value(ByteView(bytes))
     {
     }
-    Value(Bytes32 const& bytes)
+    SqlValue(Bytes32 const& bytes)
         : m_value(ByteView(bytes))
     {
     }
     template<typename T>
-    Value(std::optional<T> const& value)
-        : Value(value ? Value(*value) : Value(std::nullopt))
+    SqlValue(std::optional<T> const& value)
+        : SqlValue(value ? SqlValue(*value) : SqlValue(std::nullopt))
     {
     }
 
@@ -64,17 +64,17 @@ private:
 // one call.
 class Parameters {
 public:
-    Parameters(std::initializer_list<Value> values)
+    Parameters(std::initializer_list<SqlValue> values)
         : m_values(values.begin(), values.size())
     {
     }
-    Parameters(std::vector<Value> const& values)
+    Parameters(std::vector<SqlValue> const& values)
         : m_values(values)
     {
     }
 
-    std::span<Value const> values() const { return m_values; }
+    std::span<SqlValue const> values() const { return m_values; }
 
 private:
-    std::span<Value const> m_values;
+    std::span<SqlValue const> m_values;
 };
