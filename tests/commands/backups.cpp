@@ -10,16 +10,10 @@ namespace fs = std::filesystem;
 static std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
 static TestClient::Headers const code_header { { "x-trevalon-transfer-code", code } };
 
-static std::string text_at(json::Value const& answer, std::string_view key)
-{
-    auto const* value = answer.find(key);
-    return value ? *value->get<std::string>() : "";
-}
-
 static TestClient::Arguments spring_cup()
 {
     auto roster = make_roster(R"({ "programs": [{ "name": "Езда", "starts": [["Белова Анна", "Гранит"]] }] })");
-    return { { "packageText", make_roster_package(roster, code) }, { "transferCode", code } };
+    return package_and_code(roster, code);
 }
 
 static Bytes read_backup(SavedFileLocation const& location)
@@ -102,7 +96,7 @@ TEST(Backups, LetAnotherOfficeGoOnWhereTheFirstOneStopped)
     };
 
     TestProgram office;
-    office.call("import_desktop_roster", { { "packageText", make_roster_package(roster, code) }, { "transferCode", code } });
+    office.call("import_desktop_roster", package_and_code(roster, code));
     draw(office, 0);
     draw(office, 1);
     save(office, "Шаг", marks(0, "8"));

@@ -35,7 +35,7 @@ TEST(Backups, AreWholeOrNotThere)
     {
         TestProcess program(folder.path);
         auto roster = make_roster(R"({ "programs": [{ "name": "Езда", "starts": [["Белова", "Гранит"]] }] })");
-        program.call("import_desktop_roster", { { "packageText", make_roster_package(roster, code) }, { "transferCode", code } });
+        program.call("import_desktop_roster", package_and_code(roster, code));
         EXPECT_TRUE(program.close());
     }
 

@@ -16,12 +16,6 @@ static std::string package(std::string_view sketch, std::string const& transfer_
     return make_roster_package(make_roster(sketch), transfer_code);
 }
 
-static std::string text_at(json::Value const& answer, std::string_view key)
-{
-    auto const* value = answer.find(key);
-    return value ? *value->get<std::string>() : "";
-}
-
 static std::vector<std::string> files_with(fs::path const& folder, std::string_view secret)
 {
     std::vector<std::string> names;

@@ -23,16 +23,15 @@ struct Competition {
         ProgramSketch program { .name = "Утренняя езда" };
         for (int i = 0; i < 12; ++i)
             program.starts.push_back({ "Всадник " + std::to_string(i / 2), "Лошадь " + std::to_string(i) });
-        auto package = make_roster_package(make_roster(RosterSketch { .programs = { program } }), code);
-        auto opened = page.call("import_workspace_slot", { { "packageText", package }, { "transferCode", code } });
-        page.epoch = *opened.find("epoch")->get<std::string>();
-        slot = *opened.find("slotId")->get<std::string>();
+        auto opened = page.call("import_workspace_slot", package_and_code(make_roster(RosterSketch { .programs = { program } }), code));
+        page.epoch = text_at(opened, "epoch");
+        slot = text_at(opened, "slotId");
     }
 
     void open_in(TestClient& other_page) const
     {
         auto opened = other_page.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", code } });
-        other_page.epoch = *opened.find("epoch")->get<std::string>();
+        other_page.epoch = text_at(opened, "epoch");
     }
 
     DesktopProgramDraw draw() { return page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", program_id } }); }

@@ -148,7 +148,7 @@ TEST(PaperProtocols, GiveTheResultsAndPlacesOfTheRules)
 {
     std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
     TestProgram office;
-    office.call("import_desktop_roster", { { "packageText", make_roster_package(make_roster(), code) }, { "transferCode", code } });
+    office.call("import_desktop_roster", package_and_code(make_roster(), code));
     for (auto const& program : programs) {
         SCOPED_TRACE(program.profile);
         TestClient::Arguments const id { { "programId", sketched_id(program.profile) } };

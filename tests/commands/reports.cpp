@@ -29,7 +29,7 @@ class SavedReports : public testing::Test {
 protected:
     SavedReports()
     {
-        program.call("import_desktop_roster", { { "packageText", make_roster_package(make_roster(sketch), code) }, { "transferCode", code } });
+        program.call("import_desktop_roster", package_and_code(make_roster(sketch), code));
         program.print_report = print_whole;
         save.emplace("token", *program.call("prepare_desktop_report", save).find("token"));
     }

@@ -10,7 +10,7 @@ static std::string const new_code = "ICEiIyQlJicoKSorLC0uLzAxMjM0NTY3ODk6Ozw9Pj8
 static TestClient::Arguments package(std::string const& exported_at, std::string const& starts, std::string const& code)
 {
     auto roster = make_roster(R"({ "exportedAt": ")" + exported_at + R"(", "programs": [{ "name": "Езда", "starts": [)" + starts + "] }] }");
-    return { { "packageText", make_roster_package(roster, code) }, { "transferCode", code } };
+    return package_and_code(roster, code);
 }
 
 TEST(RosterUpdateCommands, MakeABackupThatOpensWithTheNewerCode)

@@ -24,6 +24,17 @@ std::string TestClient::refusal(std::string name, Arguments arguments, Headers h
     return *(code ? *code : error).get<std::string>();
 }
 
+TestClient::Arguments package_and_code(DesktopRoster const& roster, std::string const& transfer_code)
+{
+    return { { "packageText", make_roster_package(roster, transfer_code) }, { "transferCode", transfer_code } };
+}
+
+std::string text_at(json::Value const& answer, std::string_view key)
+{
+    auto const* value = answer.find(key);
+    return value ? *value->get<std::string>() : "";
+}
+
 TestProgram::TestProgram(CommandTable const& commands)
     : dispatcher(data_folder.path, commands)
 {

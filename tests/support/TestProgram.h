@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "commands/Dispatcher.h"
+#include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
 // Calls commands as the page does and waits for their answers:
@@ -41,6 +42,12 @@ public:
 protected:
     virtual void dispatch(Call) = 0;
 };
+
+// What the commands take that bring a competition in.
+TestClient::Arguments package_and_code(DesktopRoster const&, std::string const& transfer_code);
+
+// A text in an answer, or an empty one where there is none.
+std::string text_at(json::Value const& answer, std::string_view key);
 
 // The program within the test.
 class TestProgram : public TestClient {
