@@ -1,9 +1,7 @@
 // Prints how long the window takes to show the interface, a file of 64 MiB from the page to its command, and the PDF of a
 // final protocol of 300 rides.
-import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { openRoster, reader, startProgram } from './program.js';
+import { readFileSync } from 'node:fs';
+import { makeRoster, openRoster, reader, startProgram } from './program.js';
 
 const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
 const starts = [];
@@ -58,13 +56,11 @@ async function measurePrinting() {
     const [page] = await program.browser.pages();
     const { press } = reader(page);
 
-    const files = [join(program.home, 'sketch.json'), join(program.home, 'roster.trevalon')];
-    writeFileSync(files[0], JSON.stringify(sketch));
-    const code = execFileSync(join(dirname(process.env.TREVALON), 'trevalon-roster-maker'), files, { encoding: 'utf8' }).trim();
+    const { file, code } = makeRoster(program.home, sketch);
     await page.waitForSelector('#root > *');
-    await page.evaluate(enterResults, readFileSync(files[1], 'utf8'), code);
+    await page.evaluate(enterResults, readFileSync(file, 'utf8'), code);
 
-    await openRoster(page, files[1], code);
+    await openRoster(page, file, code);
     await press('Выгрузки');
     await page.select('.report-workspace select', 'final_protocol');
     await press('Предпросмотр');

@@ -1,7 +1,7 @@
-import { spawn } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { execFileSync, spawn } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { createServer } from 'node:net';
 import { createInterface } from 'node:readline';
 import puppeteer from 'puppeteer-core';
@@ -66,6 +66,14 @@ export const reader = (page) => ({
     startList: () =>
         page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText))),
 });
+
+// Makes the file of a competition from a sketch such as examples/weekend.json, and its transfer code.
+export function makeRoster(folder, sketch) {
+    const files = [join(folder, 'sketch.json'), join(folder, 'roster.trevalon')];
+    writeFileSync(files[0], JSON.stringify(sketch));
+    const code = execFileSync(join(dirname(process.env.TREVALON), 'trevalon-roster-maker'), files, { encoding: 'utf8' });
+    return { file: files[1], code: code.trim() };
+}
 
 // Opens a competition, as a secretary does who has just got its file.
 export async function openRoster(page, file, transferCode) {
