@@ -3,7 +3,7 @@
 import { learnTimeZone, type ClockChange } from '../base/times';
 import type { CommandName } from './commandNames';
 
-export interface InvokeOptions {
+interface InvokeOptions {
     headers?: HeadersInit;
 }
 

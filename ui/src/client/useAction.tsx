@@ -8,7 +8,7 @@ export interface Problem {
     field?: string;
 }
 
-export interface ActionTexts {
+interface ActionTexts {
     status?: string; // for `ActionStatus` while the action runs, unless that is over in a blink
     // Shown when it fails and the program gives no message of its own; or a function that explains the failure.
     failure: string | ((rejection: unknown) => string | Problem);

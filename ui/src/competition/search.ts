@@ -1,9 +1,9 @@
 import type { Roster, RosterEntry, RosterProgram } from '../client/roster';
 
-export const normalizeSearchText = (text: string) =>
+const normalizeSearchText = (text: string) =>
     text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
 
-export interface ProgramMatch {
+interface ProgramMatch {
     program: RosterProgram;
     entries: RosterEntry[];
 }

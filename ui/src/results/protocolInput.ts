@@ -12,8 +12,8 @@ import type {
     ResultsView,
 } from '../client/results';
 
-export type DressageDecision = DressageRecord['disposition'];
-export type JumpingDecision = NonNullable<JumpingInput['decision']>['disposition'];
+type DressageDecision = DressageRecord['disposition'];
+type JumpingDecision = NonNullable<JumpingInput['decision']>['disposition'];
 
 export const dressageDecisions: Record<DressageDecision, string> = {
     score: 'Числовой результат',
