@@ -1,7 +1,6 @@
 #include "backup/DesktopBackup.h"
 
 #include "backup/BackupImage.h"
-#include "base/Base64Url.h"
 #include "draw/DrawReserve.h"
 #include "platform/Sealing.h"
 
@@ -134,7 +133,7 @@ Result<SavedFileLocation> write_desktop_backup_file(Connection& connection, std:
         return fail(WorkspaceError { ErrorCode::draw_lan_conflict, format.refusal });
     auto copy = TRY(copy_for_backup(connection, kind == DesktopBackupKind::Workspace ? CoordinatorClaims::Keep : CoordinatorClaims::Drop));
     // What was just copied must open again, and still be what the operator sees.
-    auto copied = TRY(load_roster_import(copy, encode_base64url(open.key)));
+    auto copied = TRY(load_roster_import(copy, encode_transfer_code(open.key)));
     if (copied.roster != open.roster || !TRY(handover_state_admits(copy, open.roster, kind)))
         return fail(failure);
 

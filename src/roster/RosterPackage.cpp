@@ -31,6 +31,11 @@ std::optional<Bytes32> decode_transfer_code(std::string_view code)
     return decode_exactly<32>(code);
 }
 
+std::string encode_transfer_code(Bytes32 const& key)
+{
+    return encode_base64url(key);
+}
+
 // The envelope's parts in the layout of a sealed record.
 static std::optional<Bytes> sealed_record_of(RosterEnvelope const& envelope)
 {

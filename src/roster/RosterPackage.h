@@ -29,6 +29,7 @@ struct RosterEnvelope {
 
 // The key that a transfer code of 43 characters stands for.
 std::optional<Bytes32> decode_transfer_code(std::string_view);
+std::string encode_transfer_code(Bytes32 const& key);
 
 // A roster with the key that opened it, which also seals what the workspace keeps about the competition.
 struct OpenRoster {

@@ -4,7 +4,6 @@
 #include <map>
 #include <set>
 
-#include "base/Base64Url.h"
 #include "base/Hex.h"
 #include "base/Text.h"
 #include "base/Time.h"
@@ -51,7 +50,7 @@ Result<Bytes32> verify_stored_package(Connection& connection, OpenRoster const& 
         return fail(ErrorCode::storage_unavailable);
     if (!std::ranges::equal(stored.digest, digest))
         return fail(ErrorCode::roster_conflict);
-    auto reopened = TRY(open_desktop_roster_package(text_of(stored.package), encode_base64url(open.key)));
+    auto reopened = TRY(open_desktop_roster_package(text_of(stored.package), encode_transfer_code(open.key)));
     if (reopened.roster != open.roster)
         return fail(ErrorCode::roster_conflict);
     return digest;

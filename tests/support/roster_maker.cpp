@@ -3,7 +3,6 @@
 
 #include <fmt/format.h>
 
-#include "base/Base64Url.h"
 #include "platform/Random.h"
 #include "support/RosterMaker.h"
 
@@ -26,7 +25,7 @@ int main(int argument_count, char** arguments)
     Bytes32 key;
     if (!fill_with_random_bytes(key))
         return 1;
-    auto code = encode_base64url(key);
+    auto code = encode_transfer_code(key);
     auto package = make_roster_package(make_roster(*sketch), code);
     if (auto check = open_desktop_roster_package(package, code); !check) {
         fmt::print(stderr, "{}: the program refuses this roster\n", arguments[1]);

@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "base/Base64Url.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
 #include "jumping/ProtocolJournal.h"
@@ -138,7 +137,7 @@ TEST(RosterUpdate, TakesTheWholeHistoryOver)
     EXPECT_EQ(image(office.database), before);
 
     EXPECT_EQ(updated.open.roster, incoming);
-    EXPECT_EQ(encode_base64url(updated.open.key), new_code);
+    EXPECT_EQ(encode_transfer_code(updated.open.key), new_code);
     EXPECT_EQ(times(updated.database), times(office.database));
     for (auto const& program : office.open.roster.programs)
         EXPECT_EQ(load_desktop_draw(updated.database, updated.open, program.id).value(), load_desktop_draw(office.database, office.open, program.id).value());
