@@ -141,7 +141,7 @@ Result<SavedFileLocation> write_desktop_backup_file(Connection& connection, std:
     auto sealed = TRY_OR(seal_record(open.key, bytes_of(format.context), TRY(pack_backup_image(copy))), failure);
     if (magic.size() + sealed.size() > greatest_backup_size)
         return fail(failure);
-    auto file = TRY(backups_folder.create_file(workspace_folder, format.name_prefix, format.extension));
+    auto file = TRY(backup_files.create_file(workspace_folder, format.name_prefix, format.extension));
     TRY(file.append(magic));
     TRY(file.append(sealed));
     return file.publish();

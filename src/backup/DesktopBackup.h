@@ -22,7 +22,7 @@ enum class DesktopBackupKind : std::uint8_t {
     Rearm, // the coordinator's journal, to prepare the reserve anew
 };
 
-constexpr SavedFileFolder backups_folder { "backups", ErrorCode::backup_writing_failed };
+constexpr SavedFileFolder backup_files { "backups", ErrorCode::backup_writing_failed };
 
 // Saves the workspace as it stands at one moment; others may go on writing. draw_lan_conflict while the role of the
 // coordinator is where this kind makes no sense.

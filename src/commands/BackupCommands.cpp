@@ -14,7 +14,7 @@ Result<SavedFileLocation> save_desktop_backup(SessionCall& call)
 
 Result<> open_desktop_backup_folder(SessionCall& call)
 {
-    return backups_folder.show(call.folder());
+    return backup_files.show(call.folder());
 }
 
 Result<WorkspaceRosterStatus> restore_desktop_backup(DefaultWorkspaceCall& call, BackupFile const& file, TransferCodeHeader const& transfer_code)

@@ -6,9 +6,9 @@
 // Files that the program writes for its user to take away: backups, reports, exchange files. Each kind has a folder of its
 // own beside the workspace's database. A file is there whole or not at all, and none is ever replaced:
 //
-//     constexpr SavedFileFolder backups { "backups", ErrorCode::backup_writing_failed };
+//     constexpr SavedFileFolder backup_files { "backups", ErrorCode::backup_writing_failed };
 //
-//     auto file = TRY(backups.create_file(workspace_folder, "trevalon-backup-", ".trevalon-backup"));
+//     auto file = TRY(backup_files.create_file(workspace_folder, "trevalon-backup-", ".trevalon-backup"));
 //     TRY(file.append(content));
 //     return file.publish();
 
