@@ -1,7 +1,5 @@
 #include "base/Uuid.h"
 
-#include <fmt/format.h>
-
 #include <algorithm>
 
 #include "base/Hex.h"
@@ -51,6 +49,12 @@ Uuid Uuid::from_bytes(ByteView bytes, std::uint64_t version)
 
 std::string Uuid::to_string() const
 {
-    return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:012x}",
-        high >> 32, high >> 16 & 0xffff, high & 0xffff, low >> 48, low & 0xffff'ffff'ffff);
+    std::string text = "########-####-####-####-############";
+    for (int digits = 0; char& character : text) {
+        if (character == '-')
+            continue;
+        auto half = digits < 16 ? high : low;
+        character = "0123456789abcdef"[half >> (60 - digits++ % 16 * 4) & 0xf];
+    }
+    return text;
 }
