@@ -44,9 +44,10 @@ Result<VersionVector> read_frontier(Connection& connection, JournalKind const& k
 
 Result<> detail::read_journal_rows(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, std::function<Result<>(std::vector<JournalRow>)> const& take)
 {
+    // The order makes no difference to the log, and the order of the index would cost a search for every row.
     auto statement = TRY(Statement::prepare(connection,
-        fmt::format("SELECT replica_id, counter, sealed_record FROM local_{}_operation"
-                    " WHERE workspace_id = 1 AND package_digest = ?1 ORDER BY replica_id, counter",
+        fmt::format("SELECT replica_id, counter, sealed_record FROM local_{}_operation NOT INDEXED"
+                    " WHERE workspace_id = 1 AND package_digest = ?1",
             kind.name)));
     TRY(statement.bind({ package_digest }));
     std::vector<JournalRow> batch;
