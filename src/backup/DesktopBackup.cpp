@@ -107,8 +107,6 @@ DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destinat
 
 Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
 {
-    // Room for the largest backup: pages that do not fit would be written and read again and again.
-    TRY(execute_batch(workspace, "PRAGMA cache_size = -" + std::to_string(greatest_backup_size / 1024)));
     auto transaction = TRY(Transaction::begin(workspace));
     if (TRY(workspace_holds_rows(workspace)))
         return fail(ErrorCode::backup_destination_not_empty);

@@ -65,7 +65,8 @@ DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& 
         return fail(version.error());
     }
     TRY(use_write_ahead_log(connection));
-    // Every save reads a journal of many megabytes, which then stays in memory for the next one.
+    // Every save reads a journal of many megabytes, and a restored backup has up to 64: pages that do not stay in memory would
+    // be read again each time.
     TRY(execute_batch(connection, "PRAGMA synchronous = FULL; PRAGMA foreign_keys = ON; PRAGMA cache_size = -65536"));
     if (*version < workspace_schema_version)
         TRY(migrate_to_current_version(connection));

@@ -81,11 +81,6 @@ static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyn
     return row;
 }
 
-Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(Connection& connection, OpenRoster const& open, std::string_view program_id, DesktopJumpingSetup const* setup)
-{
-    return list_jumping_review_items(TRY(read_jumping_log_state(connection, open)), program_id, setup);
-}
-
 Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSyncState const& state, std::string_view program_id, DesktopJumpingSetup const* setup)
 {
     auto const id = TRY(parse_id(program_id));

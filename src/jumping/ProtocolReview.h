@@ -27,8 +27,6 @@ struct DesktopJumpingSyncRow {
 };
 
 // The set-up is the program's present one, or null.
-Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(Connection&, OpenRoster const&, std::string_view program_id, DesktopJumpingSetup const*);
-// For who looks at several programs, and reads the journal once.
 Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSyncState const&, std::string_view program_id, DesktopJumpingSetup const*);
 
 // A variant that the operator has confirmed.

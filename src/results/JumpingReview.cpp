@@ -24,7 +24,8 @@ Result<DesktopJumpingSyncStatus> read_jumping_sync_status(Connection& connection
     if (profile.program.discipline != Discipline::ShowJumping)
         return fail(ErrorCode::results_unavailable);
     auto const setup = TRY(read_result_setup(connection, TRY(resolve_results_scope(connection, open, program_id))));
-    return DesktopJumpingSyncStatus { TRY(list_jumping_review_items(connection, open, program_id, setup ? &*setup : nullptr)) };
+    auto const protocols = TRY(read_jumping_log_state(connection, open));
+    return DesktopJumpingSyncStatus { TRY(list_jumping_review_items(protocols, program_id, setup ? &*setup : nullptr)) };
 }
 
 Result<DesktopResultsView> confirm_jumping_sync_selection(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id, DesktopJumpingSyncConfirm const& command)

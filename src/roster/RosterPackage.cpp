@@ -44,12 +44,7 @@ static std::optional<Bytes> sealed_record_of(RosterEnvelope const& envelope)
     auto ciphertext = decode_base64url(envelope.ciphertext);
     if (!nonce || !tag || !ciphertext)
         return {};
-    Bytes sealed { 1 };
-    sealed.reserve(seal_overhead + ciphertext->size());
-    sealed.insert(sealed.end(), nonce->begin(), nonce->end());
-    sealed.insert(sealed.end(), tag->begin(), tag->end());
-    sealed.insert(sealed.end(), ciphertext->begin(), ciphertext->end());
-    return sealed;
+    return join_bytes(std::uint8_t { 1 }, *nonce, *tag, *ciphertext);
 }
 
 Result<OpenRoster> open_desktop_roster_package(std::string_view package, std::string_view transfer_code)

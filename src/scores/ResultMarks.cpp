@@ -98,13 +98,6 @@ Result<> record_result_marks(Connection& connection, OpenRoster const& open, Des
     });
 }
 
-Result<> ensure_score_journal_settled(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, std::span<SavedInput const> saved)
-{
-    if (program.discipline != Discipline::Dressage)
-        return {};
-    return ensure_score_journal_settled(TRY(list_score_operations(connection, open)), program, saved);
-}
-
 Result<> ensure_score_journal_settled(ScoreJournal const& journal, DesktopRosterProgram const& program, std::span<SavedInput const> saved)
 {
     if (program.discipline != Discipline::Dressage)

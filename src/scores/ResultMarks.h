@@ -35,6 +35,4 @@ struct MarksToRecord {
 Result<> record_result_marks(Connection&, OpenRoster const&, DesktopRosterProgram const&, MarksToRecord const&);
 
 // Answers score_sync_pending while any mark of the program needs review. Reports and a new roster need settled marks.
-Result<> ensure_score_journal_settled(Connection&, OpenRoster const&, DesktopRosterProgram const&, std::span<SavedInput const>);
-// For who looks at several programs, and reads the journal once.
 Result<> ensure_score_journal_settled(ScoreJournal const&, DesktopRosterProgram const&, std::span<SavedInput const>);

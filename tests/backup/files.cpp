@@ -1,10 +1,7 @@
 #include <gmock/gmock.h>
 
-#include <fstream>
-
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
-#include "base/Base64Url.h"
 #include "draw/DrawReserve.h"
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
@@ -13,15 +10,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 // A workspace with an open roster. In its rows D stands for the digest of the package, and id(n) for an identifier.
 class Workspace {
 public:
     Workspace()
     {
-        auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), code);
-        open = open_desktop_roster_package(package, code).value();
+        auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), any_code);
+        open = open_desktop_roster_package(package, any_code).value();
         EXPECT_TRUE(store_roster_import(database, package, open.roster));
     }
 
@@ -52,7 +47,7 @@ public:
 };
 
 struct EmptyWorkspace {
-    auto restore(ByteView file, std::string_view transfer_code = code, DesktopBackupKind kind = DesktopBackupKind::Workspace)
+    auto restore(ByteView file, std::string_view transfer_code = any_code, DesktopBackupKind kind = DesktopBackupKind::Workspace)
     {
         return restore_desktop_backup_file(database, file, transfer_code, kind);
     }
@@ -147,10 +142,10 @@ TEST(DesktopBackup, IsRefusedUnlessEveryByteIsRight)
     large.resize(greatest_backup_size + 1);
     EXPECT_EQ(other.restore(large).error(), ErrorCode::backup_invalid);
 
-    EXPECT_EQ(other.restore(file, 'B' + code.substr(1)).error(), ErrorCode::backup_invalid);
-    EXPECT_EQ(other.restore(file, code, DesktopBackupKind::Reserve).error(), ErrorCode::backup_invalid);
-    EXPECT_EQ(other.restore(file, code.substr(1)).error(), ErrorCode::invalid_transfer_code);
-    EXPECT_EQ(other.restore(Bytes(100), code.substr(1)).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, 'B' + any_code.substr(1)).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, any_code, DesktopBackupKind::Reserve).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, any_code.substr(1)).error(), ErrorCode::invalid_transfer_code);
+    EXPECT_EQ(other.restore(Bytes(100), any_code.substr(1)).error(), ErrorCode::backup_invalid);
 
     EXPECT_EQ(workspace_holds_rows(other.database), false);
     EXPECT_TRUE(other.restore(file));
@@ -164,7 +159,7 @@ TEST(DesktopBackup, IsNotSavedOfWhatCannotBeRestored)
     workspace.open.key[0] ^= 1;
     workspace.open.roster.programs[0].name = "Другая езда";
     EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
-    workspace.open.roster = load_roster_import(workspace.database, code).value().roster;
+    workspace.open.roster = load_roster_import(workspace.database, any_code).value().roster;
 
     workspace.add("CREATE INDEX extra ON local_operation (kind)");
     EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
@@ -224,7 +219,7 @@ TEST(DesktopBackup, FollowsTheRoleOfTheCoordinator)
             bool const is_allowed = std::ranges::find(step.kinds, kind) != step.kinds.end();
             ASSERT_EQ(saved.has_value(), is_allowed) << step.rows << int(kind);
             if (is_allowed)
-                EXPECT_TRUE(EmptyWorkspace().restore(workspace.saved_bytes(kind), code, kind)) << step.rows << int(kind);
+                EXPECT_TRUE(EmptyWorkspace().restore(workspace.saved_bytes(kind), any_code, kind)) << step.rows << int(kind);
             else
                 EXPECT_EQ(saved.error(), (WorkspaceError { ErrorCode::draw_lan_conflict, refusals[int(kind)] }));
         }

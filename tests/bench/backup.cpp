@@ -8,13 +8,11 @@
 // followed by its integrity check.
 namespace {
 
-constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 struct LargeWorkspace {
     LargeWorkspace()
     {
-        auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), code);
-        open = open_desktop_roster_package(package, code).value();
+        auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), any_code);
+        open = open_desktop_roster_package(package, any_code).value();
         (void)store_roster_import(database, package, open.roster);
         (void)execute_batch(database,
             "WITH RECURSIVE number (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 60000)"
@@ -46,7 +44,7 @@ void restore_backup(benchmark::State& state)
     for (auto _ : state) {
         TemporaryFolder folder;
         auto database = open_workspace_database(folder.path / "workspace.sqlite3").value();
-        (void)restore_desktop_backup_file(database, file, code, DesktopBackupKind::Workspace).value();
+        (void)restore_desktop_backup_file(database, file, any_code, DesktopBackupKind::Workspace).value();
     }
 }
 

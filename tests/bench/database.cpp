@@ -1,19 +1,16 @@
 #include <benchmark/benchmark.h>
 
-#include <unistd.h>
-
-#include <filesystem>
-
 #include "database/WorkspaceDatabase.h"
+#include "support/TemporaryFolder.h"
 
 // The two stand side by side: what opening costs over the engine's own work, for a database that is up to date.
 namespace {
 
 struct WorkspaceFile {
     WorkspaceFile() { (void)open_workspace_database(path); }
-    ~WorkspaceFile() { std::filesystem::remove(path); }
 
-    std::filesystem::path path = std::filesystem::temp_directory_path() / ("trevalon-bench-" + std::to_string(getpid()) + ".sqlite3");
+    TemporaryFolder folder;
+    std::filesystem::path path = folder.path / "workspace.sqlite3";
 };
 
 void open_workspace(benchmark::State& state)

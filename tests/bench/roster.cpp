@@ -8,8 +8,6 @@
 // The roster of a large competition, 2,000 entries in 20 programs, and a computer that keeps 50 competitions.
 namespace {
 
-constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 DesktopRoster large_roster()
 {
     RosterSketch sketch;
@@ -25,15 +23,15 @@ DesktopRoster large_roster()
 void open_roster(benchmark::State& state)
 {
     TemporaryFolder folder;
-    auto slot = import_workspace_slot(folder.path, make_roster_package(large_roster(), code), code).value();
+    auto slot = import_workspace_slot(folder.path, make_roster_package(large_roster(), any_code), any_code).value();
     for (auto _ : state)
-        benchmark::DoNotOptimize(open_workspace_slot(folder.path, slot.id, code).value());
+        benchmark::DoNotOptimize(open_workspace_slot(folder.path, slot.id, any_code).value());
 }
 
 // What no opening can do without.
 void open_roster_decrypt(benchmark::State& state)
 {
-    auto key = *decode_transfer_code(code);
+    auto key = *decode_transfer_code(any_code);
     auto sealed = seal_record(key, {}, bytes_of(json::write(large_roster()))).value();
     for (auto _ : state)
         benchmark::DoNotOptimize(open_sealed_record(key, {}, sealed));
@@ -52,7 +50,7 @@ void list_fifty_competitions(benchmark::State& state)
     auto roster = large_roster();
     for (int i = 0; i < 50; ++i) {
         roster.competition.id = sketched_id(std::to_string(i));
-        (void)import_workspace_slot(folder.path, make_roster_package(roster, code), code).value();
+        (void)import_workspace_slot(folder.path, make_roster_package(roster, any_code), any_code).value();
     }
     for (auto _ : state)
         benchmark::DoNotOptimize(list_workspace_slots(folder.path).value());

@@ -9,12 +9,11 @@
 
 namespace fs = std::filesystem;
 
-static std::string const spring_code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
 static std::string const autumn_code = "BAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
 
 class Catalog : public testing::Test {
 protected:
-    static std::string package(std::string_view sketch, std::string const& code = spring_code)
+    static std::string package(std::string_view sketch, std::string const& code = any_code)
     {
         return make_roster_package(make_roster(sketch), code);
     }
@@ -48,21 +47,21 @@ TEST_F(Catalog, KeepsEachCompetitionInASlotOfItsOwn)
 {
     EXPECT_EQ(list(), "[]");
     EXPECT_EQ(resolve_workspace_slot(data, "legacy"), data);
-    EXPECT_EQ(open_workspace_slot(data, "legacy", spring_code).error(), ErrorCode::workspace_changed);
+    EXPECT_EQ(open_workspace_slot(data, "legacy", any_code).error(), ErrorCode::workspace_changed);
 
-    auto first = import_workspace_slot(data, spring, spring_code).value();
+    auto first = import_workspace_slot(data, spring, any_code).value();
     auto second = import_workspace_slot(data, autumn, autumn_code).value();
     EXPECT_EQ(first.roster.roster.competition.name, "Кубок весны");
     EXPECT_TRUE(first.status.roster_imported);
     EXPECT_THAT(list_workspace_slots(data).value(), testing::UnorderedElementsAre(WorkspaceSlotSummary { first.id, true }, WorkspaceSlotSummary { second.id, true }));
     EXPECT_EQ(find_workspace_slots_by_code(data, autumn_code), (std::vector { WorkspaceSlotMatch { second.id, "Кубок осени", "2026-09-11", "2026-09-13" } }));
-    EXPECT_EQ(find_workspace_slots_by_code(data, 'C' + spring_code.substr(1)), std::vector<WorkspaceSlotMatch> {});
+    EXPECT_EQ(find_workspace_slots_by_code(data, 'C' + any_code.substr(1)), std::vector<WorkspaceSlotMatch> {});
     EXPECT_EQ(find_workspace_slots_by_code(data, "").error(), ErrorCode::invalid_transfer_code);
 
-    EXPECT_EQ(import_workspace_slot(data, spring, spring_code).value().id, first.id);
-    EXPECT_EQ(import_workspace_slot(data, spring + " ", spring_code).error(), ErrorCode::roster_conflict);
+    EXPECT_EQ(import_workspace_slot(data, spring, any_code).value().id, first.id);
+    EXPECT_EQ(import_workspace_slot(data, spring + " ", any_code).error(), ErrorCode::roster_conflict);
     EXPECT_EQ(import_workspace_slot(data, spring, autumn_code).error(), ErrorCode::invalid_roster_package);
-    EXPECT_EQ(open_workspace_slot(data, first.id, spring_code).value().roster.roster, first.roster.roster);
+    EXPECT_EQ(open_workspace_slot(data, first.id, any_code).value().roster.roster, first.roster.roster);
     EXPECT_EQ(open_workspace_slot(data, first.id, autumn_code).error(), ErrorCode::invalid_roster_package);
     EXPECT_THAT(names_in_catalog(), testing::UnorderedElementsAre(".catalog.lock", first.id, second.id));
 }
@@ -76,9 +75,9 @@ TEST_F(Catalog, UsesTheWorkspaceOfTheDataFolderWhileItHasNoRoster)
 
     ASSERT_TRUE(create_local_workspace(database, "Проба"));
     EXPECT_THAT(list(), testing::StartsWith(R"([{"id":"legacy","rosterImported":false},{)"));
-    EXPECT_EQ(import_workspace_slot(data, spring, spring_code).value().id, "legacy");
+    EXPECT_EQ(import_workspace_slot(data, spring, any_code).value().id, "legacy");
     EXPECT_EQ(read_workspace_summary(database).value().workspace->name, "Проба");
-    EXPECT_EQ(open_workspace_slot(data, "legacy", spring_code).value().roster.roster.competition.name, "Кубок весны");
+    EXPECT_EQ(open_workspace_slot(data, "legacy", any_code).value().roster.roster.competition.name, "Кубок весны");
 }
 
 TEST_F(Catalog, MeetsForeignAndDamagedFolders)
@@ -100,8 +99,8 @@ TEST_F(Catalog, MeetsForeignAndDamagedFolders)
     // The second name of its database makes the first slot unavailable too.
     auto unavailable = [](std::string const& slot) { return R"({"id":")" + slot + R"(","rosterImported":false,"unavailable":true})"; };
     EXPECT_EQ(list(), "[" + unavailable("legacy") + "," + unavailable(id(0)) + "," + unavailable(id(2)) + "," + unavailable(id(4)) + "," + unavailable(id(5)) + "," + unavailable(id(6)) + "]");
-    EXPECT_EQ(find_workspace_slots_by_code(data, spring_code), std::vector<WorkspaceSlotMatch> {});
-    EXPECT_EQ(import_workspace_slot(data, spring, spring_code).error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(find_workspace_slots_by_code(data, any_code), std::vector<WorkspaceSlotMatch> {});
+    EXPECT_EQ(import_workspace_slot(data, spring, any_code).error(), ErrorCode::storage_unavailable);
 
     for (auto const& unknown : { id(3), id(9), std::string("00000000-0000-4000-8000-00000000000A"), std::string("../workspaces/" + id(1)), std::string() })
         EXPECT_EQ(resolve_workspace_slot(data, unknown).error(), ErrorCode::workspace_changed) << unknown;
@@ -112,14 +111,14 @@ TEST_F(Catalog, MeetsForeignAndDamagedFolders)
     for (int number : { 2, 4, 5, 6 })
         fs::remove_all(slots / id(number));
     EXPECT_EQ(list(), R"([{"id":")" + id(0) + R"(","rosterImported":false}])");
-    EXPECT_TRUE(import_workspace_slot(data, spring, spring_code));
+    EXPECT_TRUE(import_workspace_slot(data, spring, any_code));
 }
 
 TEST_F(Catalog, LeavesNothingOfAnImportThatFails)
 {
     {
         auto lock = acquire_catalog_lock(data).value();
-        EXPECT_EQ(import_workspace_slot(data, spring, spring_code).error(), ErrorCode::workspace_busy);
+        EXPECT_EQ(import_workspace_slot(data, spring, any_code).error(), ErrorCode::workspace_busy);
         auto failed = create_staged_slot(data, [](Connection& database) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
             TRY(create_local_workspace(database, "Проба"));
             return fail(ErrorCode::backup_invalid);

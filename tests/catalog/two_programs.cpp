@@ -29,9 +29,8 @@ static int save_again_and_again(std::filesystem::path const& path)
 // into the same database.
 TEST(TwoPrograms, LoseNothingOfWhatTheySave)
 {
-    constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
     TemporaryFolder folder;
-    auto slot = import_workspace_slot(folder.path, make_roster_package(make_roster(R"({ "programs": [] })"), code), code).value();
+    auto slot = import_workspace_slot(folder.path, make_roster_package(make_roster(R"({ "programs": [] })"), any_code), any_code).value();
     auto path = resolve_workspace_slot(folder.path, slot.id).value() / "workspace.sqlite3";
 
     auto other_program = fork();
@@ -40,8 +39,8 @@ TEST(TwoPrograms, LoseNothingOfWhatTheySave)
     std::atomic<int> failures { -1 };
     std::thread saving([&] { failures = save_again_and_again(path); });
     for (int i = 0; failures == -1; ++i) {
-        auto package = make_roster_package(make_roster(R"({ "programs": [], "name": "Кубок )" + std::to_string(i % 3) + "\" }"), code);
-        auto import = import_workspace_slot(folder.path, package, code);
+        auto package = make_roster_package(make_roster(R"({ "programs": [], "name": "Кубок )" + std::to_string(i % 3) + "\" }"), any_code);
+        auto import = import_workspace_slot(folder.path, package, any_code);
         EXPECT_TRUE(import || import.error() == ErrorCode::roster_conflict);
         EXPECT_FALSE(list_workspace_slots(folder.path).value().front().unavailable);
     }

@@ -1,4 +1,4 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "results/Results.h"
 #include "support/RosterMaker.h"
@@ -7,13 +7,12 @@
 
 namespace fs = std::filesystem;
 
-static std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-static TestClient::Headers const code_header { { "x-trevalon-transfer-code", code } };
+static TestClient::Headers const code_header { { "x-trevalon-transfer-code", any_code } };
 
 static TestClient::Arguments spring_cup()
 {
     auto roster = make_roster(R"({ "programs": [{ "name": "Езда", "starts": [["Белова Анна", "Гранит"]] }] })");
-    return package_and_code(roster, code);
+    return package_and_code(roster, any_code);
 }
 
 static Bytes read_backup(SavedFileLocation const& location)
@@ -96,7 +95,7 @@ TEST(Backups, LetAnotherOfficeGoOnWhereTheFirstOneStopped)
     };
 
     TestProgram office;
-    office.call("import_desktop_roster", package_and_code(roster, code));
+    office.call("import_desktop_roster", package_and_code(roster, any_code));
     draw(office, 0);
     draw(office, 1);
     save(office, "Шаг", marks(0, "8"));

@@ -9,8 +9,6 @@
 
 namespace fs = std::filesystem;
 
-static std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 // Writes one row into each of two histories, always both together.
 static Result<> write_a_pair(Connection& database, int number)
 {
@@ -35,7 +33,7 @@ TEST(Backups, AreWholeOrNotThere)
     {
         TestProcess program(folder.path);
         auto roster = make_roster(R"({ "programs": [{ "name": "Езда", "starts": [["Белова", "Гранит"]] }] })");
-        program.call("import_desktop_roster", package_and_code(roster, code));
+        program.call("import_desktop_roster", package_and_code(roster, any_code));
         EXPECT_TRUE(program.close());
     }
 
@@ -48,7 +46,7 @@ TEST(Backups, AreWholeOrNotThere)
     std::size_t answered = 0;
     for (int round = 0; round < 8; ++round) {
         TestProcess program(folder.path);
-        program.call("open_desktop_roster", { { "transferCode", code } });
+        program.call("open_desktop_roster", { { "transferCode", any_code } });
         auto started = std::chrono::steady_clock::now();
         program.call("save_desktop_backup");
         auto duration = std::chrono::steady_clock::now() - started;
@@ -67,7 +65,7 @@ TEST(Backups, AreWholeOrNotThere)
         ++found;
         TemporaryFolder other;
         auto database = open_workspace_database(other.path / "workspace.sqlite3").value();
-        EXPECT_TRUE(restore_desktop_backup_file(database, read_file(file.path(), 64 << 20).value(), code, DesktopBackupKind::Workspace));
+        EXPECT_TRUE(restore_desktop_backup_file(database, read_file(file.path(), 64 << 20).value(), any_code, DesktopBackupKind::Workspace));
         EXPECT_EQ(count(database, "local_score_operation"), count(database, "local_jumping_operation"));
     }
     EXPECT_GE(found, answered);

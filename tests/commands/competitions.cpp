@@ -8,12 +8,11 @@
 
 namespace fs = std::filesystem;
 
-static std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-static std::string const other_code = 'B' + code.substr(1);
+static std::string const other_code = 'B' + any_code.substr(1);
 
-static std::string package(std::string_view sketch, std::string const& transfer_code = code)
+static TestClient::Arguments package(std::string_view sketch)
 {
-    return make_roster_package(make_roster(sketch), transfer_code);
+    return package_and_code(make_roster(sketch), any_code);
 }
 
 static std::vector<std::string> files_with(fs::path const& folder, std::string_view secret)
@@ -35,7 +34,7 @@ TEST(Competitions, AreAddedClosedAndFoundAgain)
     EXPECT_EQ(program.call("list_workspace_slots"), json::Value(json::Value::Array {}));
     auto spring = package(R"({ "name": "Кубок весны", "programs": [{ "name": "Езда", "starts": [["Белова Анна", "Гранит"]] }] })");
 
-    auto opening = program.call("import_workspace_slot", { { "packageText", spring }, { "transferCode", code } });
+    auto opening = program.call("import_workspace_slot", spring);
     auto slot = text_at(opening, "slotId");
     auto first_epoch = text_at(opening, "epoch");
     EXPECT_EQ(text_at(*opening.find("roster")->find("competition"), "name"), "Кубок весны");
@@ -44,44 +43,44 @@ TEST(Competitions, AreAddedClosedAndFoundAgain)
     program.call("get_workspace_status");
 
     // While a competition is open, no other one is.
-    EXPECT_EQ(program.refusal("import_workspace_slot", { { "packageText", spring }, { "transferCode", code } }), "workspace_busy");
-    EXPECT_EQ(program.refusal("open_workspace_slot", { { "slotId", "legacy" }, { "transferCode", code } }), "workspace_busy");
-    EXPECT_EQ(program.refusal("import_desktop_roster", { { "packageText", spring }, { "transferCode", code } }), "workspace_changed");
+    EXPECT_EQ(program.refusal("import_workspace_slot", spring), "workspace_busy");
+    EXPECT_EQ(program.refusal("open_workspace_slot", { { "slotId", "legacy" }, { "transferCode", any_code } }), "workspace_busy");
+    EXPECT_EQ(program.refusal("import_desktop_roster", spring), "workspace_changed");
 
     // Opening it anew leaves the page behind that still shows the former opening.
-    program.epoch = text_at(program.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", code } }), "epoch");
+    program.epoch = text_at(program.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", any_code } }), "epoch");
     EXPECT_NE(program.epoch, first_epoch);
     program.call("get_workspace_status");
     program.epoch = first_epoch;
     EXPECT_EQ(program.refusal("get_workspace_status"), "workspace_changed");
     EXPECT_EQ(program.refusal("lock_desktop_roster"), "workspace_changed");
 
-    program.epoch = text_at(program.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", code } }), "epoch");
+    program.epoch = text_at(program.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", any_code } }), "epoch");
     program.call("lock_desktop_roster");
     EXPECT_EQ(program.refusal("get_workspace_status"), "workspace_changed");
     program.epoch.reset();
     EXPECT_EQ(program.refusal("get_workspace_status"), "workspace_changed");
 
-    auto found = program.call("find_workspace_slots_by_code", { { "transferCode", code } });
+    auto found = program.call("find_workspace_slots_by_code", { { "transferCode", any_code } });
     EXPECT_EQ(json::write(found), R"([{"endsOn":"2026-09-13","id":")" + slot + R"(","name":"Кубок весны","startsOn":"2026-09-12"}])");
-    program.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", code } });
+    program.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", any_code } });
 
-    EXPECT_THAT(files_with(program.data_folder.path, code), testing::IsEmpty());
-    EXPECT_THAT(files_with(program.data_folder.path, text_of(*decode_transfer_code(code))), testing::IsEmpty());
+    EXPECT_THAT(files_with(program.data_folder.path, any_code), testing::IsEmpty());
+    EXPECT_THAT(files_with(program.data_folder.path, text_of(*decode_transfer_code(any_code))), testing::IsEmpty());
     EXPECT_THAT(files_with(program.data_folder.path, "Кубок весны"), testing::IsEmpty());
 }
 
 TEST(Competitions, ComeInWholeOrNotAtAll)
 {
     TestProgram program;
-    auto spring = package(R"({ "programs": [] })");
+    auto spring = make_roster_package(make_roster(R"({ "programs": [] })"), any_code);
     struct Case {
         std::string package;
         std::string code;
         std::string expected;
     };
     Case const cases[] {
-        { spring.substr(1), code, "invalid_roster_package" },
+        { spring.substr(1), any_code, "invalid_roster_package" },
         { spring, "", "invalid_transfer_code" },
         { spring, other_code, "invalid_roster_package" },
     };
@@ -98,13 +97,13 @@ TEST(Competitions, MayLieInTheDataFolderItself)
 {
     TestProgram program;
     auto spring = package(R"({ "programs": [] })");
-    auto imported = program.call("import_desktop_roster", { { "packageText", spring }, { "transferCode", code } });
-    EXPECT_EQ(program.call("import_desktop_roster", { { "packageText", spring }, { "transferCode", code } }), imported);
-    EXPECT_EQ(program.call("open_desktop_roster", { { "transferCode", code } }), *imported.find("roster"));
+    auto imported = program.call("import_desktop_roster", spring);
+    EXPECT_EQ(program.call("import_desktop_roster", spring), imported);
+    EXPECT_EQ(program.call("open_desktop_roster", { { "transferCode", any_code } }), *imported.find("roster"));
     EXPECT_EQ(program.refusal("open_desktop_roster", { { "transferCode", other_code } }), "invalid_roster_package");
-    EXPECT_EQ(program.refusal("import_desktop_roster", { { "packageText", package(R"({ "name": "Другой", "programs": [] })") }, { "transferCode", code } }), "roster_different_competition");
+    EXPECT_EQ(program.refusal("import_desktop_roster", package(R"({ "name": "Другой", "programs": [] })")), "roster_different_competition");
 
-    auto opening = program.call("open_workspace_slot", { { "slotId", "legacy" }, { "transferCode", code } });
+    auto opening = program.call("open_workspace_slot", { { "slotId", "legacy" }, { "transferCode", any_code } });
     EXPECT_EQ(text_at(opening, "slotId"), "legacy");
     program.epoch = text_at(opening, "epoch");
     EXPECT_EQ(program.call("get_workspace_status"), *imported.find("status"));
@@ -119,7 +118,7 @@ TEST(Competitions, ImportedByTwoProgramsAtOnceAreOne)
     std::future<Answer> answers[2];
     for (int round = 0; round < 5; ++round) {
         for (int i : { 0, 1 })
-            answers[i] = programs[i].start("import_workspace_slot", { { "packageText", spring }, { "transferCode", code } });
+            answers[i] = programs[i].start("import_workspace_slot", spring);
         int imports = 0;
         for (int i : { 0, 1 }) {
             auto answer = answers[i].get();

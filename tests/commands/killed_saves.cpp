@@ -10,8 +10,6 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 constexpr std::string_view sketch = R"({ "programs": [
     { "name": "Шаг", "judges": [["H", "Ким Олег"], ["C", "Орлова Вера"], ["B", "Ершов Пётр"]], "starts": [["Белова", "Гранит"]] },
     { "name": "Маршрут", "discipline": "show_jumping", "profile": "rider_kids_90cm_b2", "judges": [["JURY", "Ким Олег"]], "starts": [["Белова", "Гранит"]] }
@@ -34,10 +32,10 @@ DesktopResultInput protocol(DesktopRosterProgram const& program, std::size_t rev
 TEST(KilledProgram, KeepsEverySaveThatItAnswered)
 {
     TemporaryFolder const folder;
-    auto const package = make_roster_package(make_roster(sketch), code);
-    auto const open = open_desktop_roster_package(package, code).value();
+    auto const package = make_roster_package(make_roster(sketch), any_code);
+    auto const open = open_desktop_roster_package(package, any_code).value();
     TestProcess first(folder.path);
-    first.call("import_desktop_roster", { { "packageText", package }, { "transferCode", code } });
+    first.call("import_desktop_roster", { { "packageText", package }, { "transferCode", any_code } });
     first.call("configure_desktop_jumping", { { "programId", sketched_id("Маршрут") }, { "expectedRevision", 0 }, { "timing", "hand" }, { "timeAllowed", json::Value::Array { "60" } } });
     EXPECT_TRUE(first.close());
 
@@ -54,7 +52,7 @@ TEST(KilledProgram, KeepsEverySaveThatItAnswered)
         };
 
         TestProcess office(folder.path);
-        office.call("open_desktop_roster", { { "transferCode", code } });
+        office.call("open_desktop_roster", { { "transferCode", any_code } });
         auto const begin = Clock::now();
         office.call("save_desktop_result", save());
         auto const duration = Clock::now() - begin;

@@ -1,4 +1,4 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "results/Results.h"
 #include "support/RosterMaker.h"
@@ -146,9 +146,8 @@ std::string describe(DesktopResultPlace const& place)
 
 TEST(PaperProtocols, GiveTheResultsAndPlacesOfTheRules)
 {
-    std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
     TestProgram office;
-    office.call("import_desktop_roster", package_and_code(make_roster(), code));
+    office.call("import_desktop_roster", package_and_code(make_roster(), any_code));
     for (auto const& program : programs) {
         SCOPED_TRACE(program.profile);
         TestClient::Arguments const id { { "programId", sketched_id(program.profile) } };

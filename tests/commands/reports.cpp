@@ -11,8 +11,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 constexpr std::string_view sketch = R"({ "programs": [
     { "name": "Шаг", "judges": [["H", "Ким Олег"], ["C", "Орлова Вера"], ["B", "Ершов Пётр"]], "starts": [["Белова", "Гранит"]] }
 ] })";
@@ -29,7 +27,7 @@ class SavedReports : public testing::Test {
 protected:
     SavedReports()
     {
-        program.call("import_desktop_roster", package_and_code(make_roster(sketch), code));
+        program.call("import_desktop_roster", package_and_code(make_roster(sketch), any_code));
         program.print_report = print_whole;
         save.emplace("token", *program.call("prepare_desktop_report", save).find("token"));
     }

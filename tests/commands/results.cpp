@@ -8,8 +8,6 @@
 
 namespace {
 
-std::string const code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 constexpr std::string_view sketch = R"({ "programs": [
     { "name": "Шаг", "profile": "rider_kids_walk", "judges": [["H", "Ким Олег"], ["C", "Орлова Вера"], ["B", "Ершов Пётр"]],
       "startsAt": "2026-09-12T06:00:00Z", "minutesBetweenDrawnStarts": 6,
@@ -43,7 +41,7 @@ DesktopResultInput round_of(std::vector<DesktopJumpPhase> phases, std::optional<
 
 class Results : public testing::Test {
 protected:
-    Results() { program.call("import_desktop_roster", { { "packageText", package }, { "transferCode", code } }); }
+    Results() { program.call("import_desktop_roster", { { "packageText", package }, { "transferCode", any_code } }); }
 
     static TestClient::Arguments performance(std::string const& name, std::string const& rider, std::string const& horse)
     {
@@ -88,7 +86,7 @@ protected:
         return std::ranges::find(view.rows, *performance.at("performanceId").get<std::string>(), &DesktopResultRow::performance_id)->current.value();
     }
 
-    std::string const package = make_roster_package(make_roster(sketch), code);
+    std::string const package = make_roster_package(make_roster(sketch), any_code);
     TestProgram program;
 };
 
@@ -256,7 +254,7 @@ TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
     EXPECT_TRUE(status().empty());
     EXPECT_EQ(program.refusal("desktop_jumping_sync_status", { { "programId", sketched_id("Шаг") } }), "results_unavailable");
 
-    auto const open = open_desktop_roster_package(package, code).value();
+    auto const open = open_desktop_roster_package(package, any_code).value();
     ProtocolKey const key { *Uuid::parse(sketched_id("Две фазы")), *Uuid::parse(*anna.at("performanceId").get<std::string>()), *Uuid::parse(open.roster.find_program(sketched_id("Две фазы"))->judging->id) };
     Uuid const other_computer { 1, 2 };
     auto receive = [&](std::uint64_t counter, DesktopJumpingSetup const& setup) {

@@ -4,7 +4,6 @@
 #include "support/TestProgram.h"
 #include "update/RosterUpdate.h"
 
-static std::string const old_code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
 static std::string const new_code = "ICEiIyQlJicoKSorLC0uLzAxMjM0NTY3ODk6Ozw9Pj8";
 
 static TestClient::Arguments package(std::string const& exported_at, std::string const& starts, std::string const& code)
@@ -15,7 +14,7 @@ static TestClient::Arguments package(std::string const& exported_at, std::string
 
 TEST(RosterUpdateCommands, MakeABackupThatOpensWithTheNewerCode)
 {
-    auto const old_package = package("2026-09-10T15:00:00Z", R"(["Белова", "Гранит"])", old_code);
+    auto const old_package = package("2026-09-10T15:00:00Z", R"(["Белова", "Гранит"])", any_code);
     auto new_package = package("2026-09-11T15:00:00Z", R"(["Белова", "Гранит"], ["Лаптева", "Туман"])", new_code);
     TestProgram office;
     for (auto const* command : { "compare_desktop_roster", "preview_desktop_roster_update" })
@@ -36,7 +35,7 @@ TEST(RosterUpdateCommands, MakeABackupThatOpensWithTheNewerCode)
     auto const location = office.call<SavedFileLocation>("export_desktop_roster_update", new_package);
 
     auto const backup = read_file(std::filesystem::path(location.directory) / location.filename, 64 << 20).value();
-    EXPECT_EQ(office.refusal("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", old_code } }, backup), "backup_invalid");
+    EXPECT_EQ(office.refusal("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", any_code } }, backup), "backup_invalid");
     auto const updated = office.call("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", new_code } }, backup);
     EXPECT_EQ(updated.find("roster")->find("entries")->get<json::Value::Array>()->size(), 2);
 }

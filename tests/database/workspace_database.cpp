@@ -3,20 +3,15 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <fstream>
 #include <thread>
 
+#include "../support/TemporaryFolder.h"
 #include "database/WorkspaceDatabase.h"
+#include "platform/Files.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-
-std::string read_all(fs::path const& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    return { std::istreambuf_iterator<char>(file), {} };
-}
 
 std::vector<std::string> read_schema(Connection& connection)
 {
@@ -25,15 +20,6 @@ std::vector<std::string> read_schema(Connection& connection)
 
 class WorkspaceDatabase : public testing::Test {
 protected:
-    void SetUp() override
-    {
-        // In memory, where flushing costs nothing. A killed process loses no more there than on a disk.
-        std::string name = "/dev/shm/trevalon-test-XXXXXX";
-        folder = mkdtemp(name.data());
-        path = folder / "workspace.sqlite3";
-    }
-    void TearDown() override { fs::remove_all(folder); }
-
     void create_at_version(std::uint32_t version)
     {
         auto model = folder / (std::to_string(version) + ".sqlite3");
@@ -51,8 +37,10 @@ protected:
         fs::copy_file(model, path, fs::copy_options::overwrite_existing);
     }
 
-    fs::path folder;
-    fs::path path;
+    // In memory, where flushing costs nothing. A killed process loses no more there than on a disk.
+    TemporaryFolder const memory { "/dev/shm" };
+    fs::path const& folder = memory.path;
+    fs::path const path = folder / "workspace.sqlite3";
 };
 
 }
@@ -83,17 +71,17 @@ TEST_F(WorkspaceDatabase, OfANewerProgramStaysAsItIs)
     }
     wait(nullptr);
     auto journal = path.native() + "-wal";
-    auto before = std::pair(read_all(path), read_all(journal));
+    auto before = std::pair(read_file(path, 1 << 24).value(), read_file(journal, 1 << 24).value());
     ASSERT_FALSE(before.second.empty());
     EXPECT_FALSE(open_workspace_database(path));
-    EXPECT_TRUE(std::pair(read_all(path), read_all(journal)) == before);
+    EXPECT_TRUE(std::pair(read_file(path, 1 << 24).value(), read_file(journal, 1 << 24).value()) == before);
 
     // Here the journal has been written back.
     ASSERT_TRUE(read_pragma_value(*std::make_unique<Connection>(Connection::open(path).value()), "user_version", &Row::column_u32));
     ASSERT_FALSE(fs::exists(journal));
-    before.first = read_all(path);
+    before.first = read_file(path, 1 << 24).value();
     EXPECT_FALSE(open_workspace_database(path));
-    EXPECT_TRUE(read_all(path) == before.first);
+    EXPECT_TRUE(read_file(path, 1 << 24).value() == before.first);
 }
 
 TEST_F(WorkspaceDatabase, KeepsItsVersionWhenAMigrationFails)

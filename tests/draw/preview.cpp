@@ -1,9 +1,7 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "draw/DrawPreview.h"
 #include "support/RosterMaker.h"
-
-using testing::ElementsAre;
 
 namespace {
 

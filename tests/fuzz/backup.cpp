@@ -12,8 +12,6 @@
 // The first byte of the input says what follows it: an image, or changes of a good one, each of three bytes for the place
 // and one for the new value.
 
-static constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 static void check(bool holds)
 {
     if (!holds)
@@ -32,8 +30,8 @@ static Connection create_workspace()
 static Bytes make_good_image()
 {
     auto database = create_workspace();
-    auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), code);
-    check(store_roster_import(database, package, open_desktop_roster_package(package, code)->roster).has_value());
+    auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), any_code);
+    check(store_roster_import(database, package, open_desktop_roster_package(package, any_code)->roster).has_value());
     check(execute_batch(database,
         "INSERT INTO local_draw_revision SELECT 1, package_digest, printf('%036d', 7), 1, randomblob(40), 100 FROM local_roster_import;"
         "INSERT INTO local_result_setup SELECT 1, package_digest, printf('%036d', 7), 1, randomblob(900), 100 FROM local_roster_import;"
@@ -56,12 +54,12 @@ static Bytes image_from(ByteView input)
 
 extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size)
 {
-    static Bytes32 const key = *decode_transfer_code(code);
+    static Bytes32 const key = *decode_transfer_code(any_code);
     static Connection workspace = create_workspace();
 
     auto sealed = seal_record(key, bytes_of("trevalon.desktop-backup:1"), image_from({ data, size })).value();
     auto file = join_bytes("TREVALON-BACKUP", std::uint8_t { 0 }, std::uint8_t { 1 }, sealed);
-    if (restore_desktop_backup_file(workspace, file, code, DesktopBackupKind::Workspace)) {
+    if (restore_desktop_backup_file(workspace, file, any_code, DesktopBackupKind::Workspace)) {
         check(read_pragma_value(workspace, "integrity_check", &Row::column_text) == "ok");
         workspace = create_workspace();
     } else {

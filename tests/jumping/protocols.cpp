@@ -1,4 +1,4 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "base/Hex.h"
 #include "jumping/ProtocolReview.h"
@@ -46,7 +46,7 @@ struct Office : TestWorkspace {
         return record({ performance, variant.input, &setup, paper_confirmed, ConfirmedVariant { row.token, variant.operation_id } });
     }
 
-    std::vector<DesktopJumpingSyncRow> rows() { return list_jumping_review_items(connection, open, program.id, &setup).value(); }
+    std::vector<DesktopJumpingSyncRow> rows() { return list_jumping_review_items(read_jumping_log_state(connection, open).value(), program.id, &setup).value(); }
     JumpingSyncState state() { return read_jumping_log_state(connection, open).value(); }
 
     // Takes over all that another computer has, as an exchange does.

@@ -9,6 +9,7 @@
 #include <fstream>
 #include <thread>
 
+#include "../support/TemporaryFolder.h"
 #include "platform/Files.h"
 #include "platform/Folders.h"
 
@@ -16,13 +17,6 @@ namespace fs = std::filesystem;
 
 class Files : public testing::Test {
 protected:
-    void SetUp() override
-    {
-        auto name = (fs::temp_directory_path() / "trevalon-test-XXXXXX").native();
-        folder = mkdtemp(name.data());
-    }
-    void TearDown() override { fs::remove_all(folder); }
-
     std::vector<std::string> names() const
     {
         std::vector<std::string> names;
@@ -31,7 +25,8 @@ protected:
         return names;
     }
 
-    fs::path folder;
+    TemporaryFolder const temporary;
+    fs::path const& folder = temporary.path;
 };
 
 TEST_F(Files, AppearWholeOrNotAtAll)

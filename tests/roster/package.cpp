@@ -23,8 +23,6 @@ static constexpr std::string_view sketch = R"({
     ]
 })";
 
-static constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 // The value at a path such as "programs.0.name". The last key of the path may be new.
 static json::Value& at(json::Value& tree, std::string_view path)
 {
@@ -57,7 +55,7 @@ static std::string changed(std::string_view json, std::vector<Change> const& cha
     return json::write(tree);
 }
 
-static std::optional<ErrorCode> refusal(std::string_view package, std::string_view transfer_code = code)
+static std::optional<ErrorCode> refusal(std::string_view package, std::string_view transfer_code = any_code)
 {
     auto roster = open_desktop_roster_package(package, transfer_code);
     return roster ? std::nullopt : std::optional(roster.error().code);
@@ -66,10 +64,10 @@ static std::optional<ErrorCode> refusal(std::string_view package, std::string_vi
 TEST(RosterPackage, GivesTheRosterAndItsKey)
 {
     auto roster = make_roster(sketch);
-    auto opened = open_desktop_roster_package(" " + make_roster_package(roster, code) + "\r\n", code);
+    auto opened = open_desktop_roster_package(" " + make_roster_package(roster, any_code) + "\r\n", any_code);
     ASSERT_TRUE(opened);
     EXPECT_EQ(opened->roster, roster);
-    EXPECT_EQ(opened->key, decode_transfer_code(code));
+    EXPECT_EQ(opened->key, decode_transfer_code(any_code));
     // The page gets every key, the empty ones as null.
     EXPECT_THAT(json::write(opened->roster), testing::HasSubstr(R"("arena":null,"startsAt":null,"orderInDay":2,"regulationRevisionId":null,"classes":[{)"));
 }
@@ -77,14 +75,14 @@ TEST(RosterPackage, GivesTheRosterAndItsKey)
 TEST(RosterPackage, RefusesEachFaultOfTheEnvelopeInItsTurn)
 {
     using enum ErrorCode;
-    auto package = make_roster_package(make_roster(sketch), code);
+    auto package = make_roster_package(make_roster(sketch), any_code);
     auto envelope = json::read<RosterEnvelope>(package).value();
     auto with = [&](std::vector<Change> const& changes) { return changed(package, changes); };
     auto quoted = [](std::string const& text) { return '"' + text + '"'; };
     auto escaped = package;
     escaped.replace(package.find("trevalon"), 1, "\\u0074");
-    std::string short_code(code.substr(1));
-    auto code_with_stray_bits = std::string(code.substr(0, 42)) + '9';
+    auto short_code = any_code.substr(1);
+    auto code_with_stray_bits = any_code.substr(0, 42) + '9';
 
     struct Case {
         std::string_view fault;
@@ -102,14 +100,14 @@ TEST(RosterPackage, RefusesEachFaultOfTheEnvelopeInItsTurn)
         { "other version", with({ { "version", "2" }, { "ciphertext", quoted("") } }), short_code, unsupported_roster_version },
         { "no content", with({ { "ciphertext", quoted("") } }), short_code, invalid_roster_package },
         { "short code", with({ { "nonce", quoted("") } }), short_code, invalid_transfer_code },
-        { "long code", package, 'A' + std::string(code), invalid_transfer_code },
+        { "long code", package, 'A' + any_code, invalid_transfer_code },
         { "stray bits in the code", package, code_with_stray_bits, invalid_transfer_code },
-        { "padding", with({ { "nonce", quoted(envelope.nonce.substr(1) + '=') } }), std::string(code), invalid_roster_package },
-        { "ordinary alphabet", with({ { "tag", quoted('+' + envelope.tag.substr(1)) } }), std::string(code), invalid_roster_package },
-        { "tag of another length", with({ { "tag", quoted(envelope.nonce) } }), std::string(code), invalid_roster_package },
-        { "other nonce", with({ { "nonce", quoted("AAAAAAAAAAAAAAAA") } }), std::string(code), invalid_roster_package },
-        { "content cut off in a group", with({ { "ciphertext", quoted("AAAAA") } }), std::string(code), invalid_roster_package },
-        { "other code", package, 'B' + std::string(code.substr(1)), invalid_roster_package },
+        { "padding", with({ { "nonce", quoted(envelope.nonce.substr(1) + '=') } }), any_code, invalid_roster_package },
+        { "ordinary alphabet", with({ { "tag", quoted('+' + envelope.tag.substr(1)) } }), any_code, invalid_roster_package },
+        { "tag of another length", with({ { "tag", quoted(envelope.nonce) } }), any_code, invalid_roster_package },
+        { "other nonce", with({ { "nonce", quoted("AAAAAAAAAAAAAAAA") } }), any_code, invalid_roster_package },
+        { "content cut off in a group", with({ { "ciphertext", quoted("AAAAA") } }), any_code, invalid_roster_package },
+        { "other code", package, 'B' + any_code.substr(1), invalid_roster_package },
     };
     for (auto const& [fault, text, transfer_code, expected] : cases)
         EXPECT_EQ(refusal(text, transfer_code), expected) << fault;
@@ -201,5 +199,5 @@ TEST(RosterPackage, ChecksTheWholeRoster)
         { { { "programs.0.draw.items.0.startsAt", R"("")" } } },
     };
     for (auto const& [changes, expected] : cases)
-        EXPECT_EQ(refusal(make_roster_package(changed(document, changes), code)), expected) << changes[0].path << ": " << changes[0].text.value_or("missing");
+        EXPECT_EQ(refusal(make_roster_package(changed(document, changes), any_code)), expected) << changes[0].path << ": " << changes[0].text.value_or("missing");
 }

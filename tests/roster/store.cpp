@@ -5,18 +5,16 @@
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
-static constexpr std::string_view code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
-
 static std::string package_of(std::string_view sketch)
 {
-    return make_roster_package(make_roster(sketch), code);
+    return make_roster_package(make_roster(sketch), any_code);
 }
 
 class RosterStore : public testing::Test {
 protected:
     Result<WorkspaceSummary> import(std::string const& package)
     {
-        return store_roster_import(database, package, TRY(open_desktop_roster_package(package, code)).roster);
+        return store_roster_import(database, package, TRY(open_desktop_roster_package(package, any_code)).roster);
     }
 
     TemporaryFolder folder;
@@ -36,16 +34,16 @@ TEST_F(RosterStore, KeepsOnePackageForGood)
     EXPECT_EQ(import(package_of(R"({ "name": "Другой кубок", "programs": [] })")).error(), ErrorCode::roster_different_competition);
     EXPECT_EQ(read_workspace_summary(database).value(), status);
 
-    EXPECT_EQ(load_roster_import(database, code).value().roster, make_roster(R"({ "programs": [{ "name": "Езда" }] })"));
-    EXPECT_EQ(load_roster_import(database, code.substr(1)).error(), ErrorCode::invalid_transfer_code);
-    EXPECT_EQ(load_roster_import(database, "B" + std::string(code.substr(1))).error(), ErrorCode::invalid_roster_package);
+    EXPECT_EQ(load_roster_import(database, any_code).value().roster, make_roster(R"({ "programs": [{ "name": "Езда" }] })"));
+    EXPECT_EQ(load_roster_import(database, any_code.substr(1)).error(), ErrorCode::invalid_transfer_code);
+    EXPECT_EQ(load_roster_import(database, "B" + any_code.substr(1)).error(), ErrorCode::invalid_roster_package);
 }
 
 TEST_F(RosterStore, RefusesAStoredPackageThatWasChanged)
 {
     ASSERT_TRUE(import(package_of(R"({ "programs": [] })")));
     ASSERT_TRUE(execute_batch(database, "UPDATE local_roster_import SET competition_id = upper(competition_id)"));
-    EXPECT_TRUE(load_roster_import(database, code));
+    EXPECT_TRUE(load_roster_import(database, any_code));
     ASSERT_TRUE(execute_batch(database, "UPDATE local_roster_import SET encrypted_package = CAST(encrypted_package || ' ' AS BLOB)"));
-    EXPECT_EQ(load_roster_import(database, code).error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(load_roster_import(database, any_code).error(), ErrorCode::storage_unavailable);
 }

@@ -51,7 +51,7 @@ struct Office : TestWorkspace {
     std::optional<ErrorCode> unsettled()
     {
         SavedInput const item { performance, saved ? &*saved : nullptr };
-        auto settled = ensure_score_journal_settled(connection, open, program, { &item, 1 });
+        auto settled = list_score_operations(connection, open).and_then([&](ScoreJournal const& journal) { return ensure_score_journal_settled(journal, program, { &item, 1 }); });
         return settled ? std::nullopt : std::optional(settled.error().code);
     }
 };

@@ -65,6 +65,9 @@ std::string sketched_performance_id(std::string_view program, std::string_view r
 DesktopRoster make_roster(RosterSketch const&);
 DesktopRoster make_roster(std::string_view sketch);
 
+// A transfer code for every test that needs just one.
+inline std::string const any_code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
+
 // The package of a roster document, which may be anything.
 std::string make_roster_package(std::string_view document, std::string_view transfer_code);
 std::string make_roster_package(DesktopRoster const&, std::string_view transfer_code);

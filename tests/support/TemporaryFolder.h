@@ -6,9 +6,9 @@
 // A folder that vanishes with this object.
 class TemporaryFolder {
 public:
-    TemporaryFolder()
+    explicit TemporaryFolder(std::filesystem::path const& parent = std::filesystem::temp_directory_path())
     {
-        auto name = (std::filesystem::temp_directory_path() / "trevalon-XXXXXX").native();
+        auto name = (parent / "trevalon-XXXXXX").native();
         path = ::mkdtemp(name.data());
     }
     TemporaryFolder(TemporaryFolder const&) = delete;

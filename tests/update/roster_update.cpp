@@ -12,7 +12,6 @@
 
 namespace {
 
-std::string const old_code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
 std::string const new_code = "ICEiIyQlJicoKSorLC0uLzAxMjM0NTY3ODk6Ozw9Pj8";
 
 constexpr std::string_view sketch = R"({ "programs": [
@@ -35,8 +34,8 @@ DesktopRoster newer(DesktopRoster roster)
 struct Office {
     explicit Office(DesktopRoster roster = make_roster(sketch))
     {
-        auto package = make_roster_package(roster, old_code);
-        open = open_desktop_roster_package(package, old_code).value();
+        auto package = make_roster_package(roster, any_code);
+        open = open_desktop_roster_package(package, any_code).value();
         EXPECT_TRUE(execute_batch(database, "PRAGMA foreign_keys = ON"));
         EXPECT_TRUE(run_workspace_migrations(database, 0, workspace_schema_version));
         EXPECT_TRUE(store_roster_import(database, package, open.roster));

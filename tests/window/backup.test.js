@@ -1,13 +1,11 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { openExample, reader, startProgram } from './program.js';
+import { exampleCode, openExample, reader, startProgram } from './program.js';
 
-const program = await startProgram();
-after(() => program.stop());
-const [page] = await program.browser.pages();
+const { page, home, stop } = await startProgram();
+after(stop);
 
 const { find, press, shows, startList } = reader(page);
 
@@ -24,16 +22,16 @@ test('a competition comes back from its backup with the starts that were drawn',
     await press('Резервные копии');
     await press('Создать резервную копию');
     await shows('Сохранена копия');
-    const files = await readdir(program.home, { recursive: true });
+    const files = await readdir(home, { recursive: true });
     const backup = files.find((file) => file.endsWith('.trevalon-backup'));
 
     await press('Закрыть состав');
     await press('Восстановить из копии');
-    await (await page.waitForSelector('#backup-file')).uploadFile(join(program.home, backup));
+    await (await page.waitForSelector('#backup-file')).uploadFile(join(home, backup));
     await find('Исходный код переноса').fill('A'.repeat(43));
     await press('Восстановить копию');
     await shows('Не удалось открыть резервную копию.');
-    await find('Исходный код переноса').fill(readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
+    await find('Исходный код переноса').fill(exampleCode);
     await press('Восстановить копию');
     await press('Старты — Пони, тест 1.1');
     await shows('Редакция 1');

@@ -4,9 +4,8 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { openExample, reader, startProgram } from './program.js';
 
-const program = await startProgram();
-after(() => program.stop());
-const [page] = await program.browser.pages();
+const { page, stop } = await startProgram();
+after(stop);
 
 const { find, press, shows, startList } = reader(page);
 

@@ -7,13 +7,12 @@ const median = (values) => values.sort((a, b) => a - b)[values.length >> 1];
 const starts = [];
 const files = [];
 for (let round = 0; round < 5; round++) {
-    const program = await startProgram();
-    const [page] = await program.browser.pages();
+    const { page, startedAt, stop } = await startProgram();
     await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length);
     const shownAt = await page.evaluate(
         () => performance.timeOrigin + performance.getEntriesByName('first-contentful-paint')[0].startTime,
     );
-    starts.push(shownAt - program.startedAt);
+    starts.push(shownAt - startedAt);
     files.push(
         await page.evaluate(async () => {
             const file = new Uint8Array(64 << 20);
@@ -22,7 +21,7 @@ for (let round = 0; round < 5; round++) {
             return performance.now() - start;
         }),
     );
-    await program.stop();
+    await stop();
 }
 console.log(`from the start of the process to the interface: ${median(starts).toFixed()} ms`);
 console.log(`a file of 64 MiB from the page to its command:  ${median(files).toFixed()} ms`);
@@ -52,11 +51,10 @@ async function measurePrinting() {
             starts: numbered(30, (start) => [`Всадник ${start}`, `Лошадь ${start}`]),
         })),
     };
-    const program = await startProgram();
-    const [page] = await program.browser.pages();
+    const { page, home, stop } = await startProgram();
     const { press } = reader(page);
 
-    const { file, code } = makeRoster(program.home, sketch);
+    const { file, code } = makeRoster(home, sketch);
     await page.waitForSelector('#root > *');
     await page.evaluate(enterResults, readFileSync(file, 'utf8'), code);
 
@@ -72,7 +70,7 @@ async function measurePrinting() {
         await page.waitForSelector('.report-workspace-file');
         times.push(performance.now() - start);
     }
-    await program.stop();
+    await stop();
     return median(times);
 }
 console.log(`the PDF of a final protocol of 300 rides:       ${(await measurePrinting()).toFixed()} ms`);

@@ -44,8 +44,9 @@ export async function startProgram() {
     });
     const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
 
+    const [page] = await browser.pages();
     return {
-        browser,
+        page,
         home,
         startedAt,
         async stop() {
@@ -84,5 +85,5 @@ export async function openRoster(page, file, transferCode) {
     await page.keyboard.press('Enter');
 }
 
-export const openExample = (page) =>
-    openRoster(page, '../../examples/weekend.trevalon', readFileSync('../../examples/weekend-code.txt', 'utf8').trim());
+export const exampleCode = readFileSync('../../examples/weekend-code.txt', 'utf8').trim();
+export const openExample = (page) => openRoster(page, '../../examples/weekend.trevalon', exampleCode);

@@ -2,9 +2,8 @@ import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import { openExample, reader, startProgram } from './program.js';
 
-const program = await startProgram();
-after(() => program.stop());
-const [page] = await program.browser.pages();
+const { page, stop } = await startProgram();
+after(stop);
 
 const type = async (...keys) => {
     for (const key of keys) await (/^[A-Z]/.test(key) ? page.keyboard.press(key) : page.keyboard.type(key));

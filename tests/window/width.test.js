@@ -2,9 +2,8 @@ import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
 import { makeRoster, openRoster, reader, startProgram } from './program.js';
 
-const program = await startProgram();
-after(() => program.stop());
-const [page] = await program.browser.pages();
+const { page, home, stop } = await startProgram();
+after(stop);
 const { press, shows } = reader(page);
 
 test('no page of a competition is wider than the smallest window, however long the names are', async () => {
@@ -12,7 +11,7 @@ test('no page of a competition is wider than the smallest window, however long t
     const judges = ['H', 'C', 'B'].map((position) => [position, position + name]);
     const starts = [[name, name, name, name]];
     const programs = [{ name, arena: name, profile: 'pony_1_1_2016', judges, starts }];
-    const { file, code } = makeRoster(program.home, { name, programs });
+    const { file, code } = makeRoster(home, { name, programs });
     await page.setViewport({ width: 640, height: 520 });
     await openRoster(page, file, code);
 

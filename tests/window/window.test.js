@@ -2,11 +2,10 @@ import assert from 'node:assert/strict';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { startProgram } from './program.js';
+import { exampleCode, startProgram } from './program.js';
 
-const program = await startProgram();
-after(() => program.stop());
-const [page] = await program.browser.pages();
+const { page, home, stop } = await startProgram();
+after(stop);
 await page.waitForSelector('#root > *');
 
 test('the interface fits the window at its first and its smallest size', async () => {
@@ -68,8 +67,8 @@ test('the window stays on its page', async () => {
         assert.equal(await page.evaluate(() => window.isSamePage), true, name);
         assert.equal(page.url(), address, name);
     }
-    assert.equal((await program.browser.pages()).length, 1);
-    assert(!existsSync(join(program.home, 'Downloads/file.txt')));
+    assert.equal((await page.browser().pages()).length, 1);
+    assert(!existsSync(join(home, 'Downloads/file.txt')));
 });
 
 test('the page calls commands, and no others than there are', async () => {
@@ -93,8 +92,7 @@ test('a page whose process ends is loaded again', async () => {
 });
 
 test('a report is saved as the page shows it, and never without one', async () => {
-    const example = (name) => readFileSync(new URL(`../../examples/${name}`, import.meta.url), 'utf8');
-    const roster = { packageText: example('weekend.trevalon'), transferCode: example('weekend-code.txt').split('\n')[0] };
+    const roster = { packageText: readFileSync('../../examples/weekend.trevalon', 'utf8'), transferCode: exampleCode };
     const save = () => page.evaluate((token) => trevalon.invoke('save_desktop_report_pdf', { selection, token }).catch(({ code }) => code), token);
     const token = await page.evaluate(async (roster) => {
         await trevalon.invoke('import_desktop_roster', roster);

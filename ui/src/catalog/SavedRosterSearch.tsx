@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type FormEvent } from 'react';
+import { useRef, useState, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { formatDays } from '../base/times';
 import { readErrorCode } from '../client/errors';
@@ -13,10 +13,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
     const action = useAction({ problemId: 'workspace-find-error' });
     const [found, setFound] = useState<{ code: string; slots: FoundSlot[] } | null>(null);
     const input = useRef<HTMLInputElement>(null);
-    const foundTitle = useRef<HTMLHeadingElement>(null);
     const choices = found && found.slots.length > 1 ? found.slots : null;
-
-    useEffect(() => foundTitle.current?.focus(), [choices]);
 
     function clear() {
         setFound(null);
@@ -80,7 +77,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
             {choices && (
                 <section className="desktop-app-found" aria-labelledby="workspace-found-title">
                     <div className="desktop-app-local-row">
-                        <h4 id="workspace-found-title" ref={foundTitle} tabIndex={-1}>
+                        <h4 id="workspace-found-title" ref={focusTitle} tabIndex={-1}>
                             Найденные соревнования
                         </h4>
                         <button
@@ -121,6 +118,8 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
         </section>
     );
 }
+
+const focusTitle = (title: HTMLElement | null) => title?.focus();
 
 const explain = (otherwise: string) => (rejection: unknown) =>
     readErrorCode(rejection) === 'workspace_busy' ? 'Дождитесь окончания текущей операции и повторите.' : otherwise;

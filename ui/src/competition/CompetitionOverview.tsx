@@ -20,7 +20,7 @@ export function CompetitionOverview(props: PageProps) {
     );
 }
 
-function ProgramsByDay({ roster, saving, onOpen, hasSection }: PageProps) {
+function ProgramsByDay({ roster, saving, onOpen }: PageProps) {
     const { getDesktopReadiness } = useReadinessApi();
     const readiness = useLoad(getDesktopReadiness, 'Не удалось получить состояние программ.');
     const known = readiness.failure ? undefined : readiness.value;
@@ -30,28 +30,24 @@ function ProgramsByDay({ roster, saving, onOpen, hasSection }: PageProps) {
 
     const renderActions = (program: RosterProgram) => (
         <div className="desktop-overview-actions">
-            {hasSection('draw') && (
-                <button
-                    type="button"
-                    className={statuses.get(program.id)?.hasStartList === false ? undefined : 'button-secondary'}
-                    aria-label={`Старты — ${program.name}`}
-                    disabled={saving}
-                    onClick={() => onOpen('draw', program.id)}
-                >
-                    Старты
-                </button>
-            )}
-            {hasSection('results') && (
-                <button
-                    type="button"
-                    className="button-secondary"
-                    aria-label={`Результаты — ${program.name}`}
-                    disabled={saving}
-                    onClick={() => onOpen('results', program.id)}
-                >
-                    Результаты
-                </button>
-            )}
+            <button
+                type="button"
+                className={statuses.get(program.id)?.hasStartList === false ? undefined : 'button-secondary'}
+                aria-label={`Старты — ${program.name}`}
+                disabled={saving}
+                onClick={() => onOpen('draw', program.id)}
+            >
+                Старты
+            </button>
+            <button
+                type="button"
+                className="button-secondary"
+                aria-label={`Результаты — ${program.name}`}
+                disabled={saving}
+                onClick={() => onOpen('results', program.id)}
+            >
+                Результаты
+            </button>
         </div>
     );
 

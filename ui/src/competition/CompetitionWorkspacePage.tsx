@@ -61,7 +61,6 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                     saving={saving}
                     onSavingChange={onSavingChange}
                     onOpen={showWithFocus}
-                    hasSection={(id) => sections.some((section) => section.id === id)}
                     keptSearch={keptSearch}
                 />
             );

@@ -4,20 +4,20 @@ import type { RosterEntry, RosterProgram, RosterStart } from '../client/roster';
 import { hasRules } from './programs';
 import type { PageProps } from './sections';
 
-interface Props extends Pick<PageProps, 'saving' | 'onOpen' | 'hasSection'> {
+interface Props extends Pick<PageProps, 'saving' | 'onOpen'> {
     program: RosterProgram;
     entries: RosterEntry[];
     formatTime: (instant: string) => string;
 }
 
 export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
-    const { program, entries, formatTime, saving, onOpen, hasSection } = props;
+    const { program, entries, formatTime, saving, onOpen } = props;
     const titleId = `program-${program.id}`;
     const classNames = new Map(program.classes.map(({ id, name }) => [id, name]));
     const starts = new Map(program.draw?.items.map((start) => [start.performanceId, start]));
     const startOf = (entry: RosterEntry) => starts.get(entry.performanceId ?? '');
-    const positionOf = (entry: RosterEntry) => startOf(entry)?.position ?? Infinity;
-    const ordered = starts.size > 0 ? [...entries].sort((a, b) => compare(positionOf(a), positionOf(b))) : entries;
+    const positionOf = (entry: RosterEntry) => startOf(entry)?.position ?? Number.MAX_VALUE;
+    const ordered = [...entries].sort((a, b) => positionOf(a) - positionOf(b));
 
     return (
         <section className="card roster-program" aria-labelledby={titleId}>
@@ -32,26 +32,22 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
                 </div>
                 {hasRules(program) && entries.length > 0 && (
                     <div className="draw-actions">
-                        {hasSection('draw') && (
-                            <button
-                                type="button"
-                                className="button-secondary"
-                                disabled={saving}
-                                onClick={() => onOpen('draw', program.id)}
-                            >
-                                Жеребьёвка и стартовые листы
-                            </button>
-                        )}
-                        {hasSection('results') && (
-                            <button
-                                type="button"
-                                className="button-secondary"
-                                disabled={saving}
-                                onClick={() => onOpen('results', program.id)}
-                            >
-                                Ввод результатов
-                            </button>
-                        )}
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={saving}
+                            onClick={() => onOpen('draw', program.id)}
+                        >
+                            Жеребьёвка и стартовые листы
+                        </button>
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={saving}
+                            onClick={() => onOpen('results', program.id)}
+                        >
+                            Ввод результатов
+                        </button>
                     </div>
                 )}
             </div>
@@ -85,9 +81,6 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
         </section>
     );
 });
-
-// Places beyond every start are equal, so that entries without one keep their order.
-const compare = (a: number, b: number) => (a === b ? 0 : a - b);
 
 function formatStartCell(start: RosterStart | undefined, formatTime: (instant: string) => string): string {
     if (!start) return '—';

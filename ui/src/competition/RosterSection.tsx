@@ -4,7 +4,7 @@ import type { PageProps } from './sections';
 import { RosterProgramCard } from './RosterProgramCard';
 import { prepareSearch } from './search';
 
-export function RosterSection({ roster, saving, onOpen, hasSection, keptSearch }: PageProps) {
+export function RosterSection({ roster, saving, onOpen, keptSearch }: PageProps) {
     const [text, setText] = useState(keptSearch.current);
     const input = useRef<HTMLInputElement>(null);
     const search = useMemo(() => prepareSearch(roster), [roster]);
@@ -26,16 +26,9 @@ export function RosterSection({ roster, saving, onOpen, hasSection, keptSearch }
                 <p className="muted">
                     Программ: {roster.programs.length} · Допущенных заявок: {roster.entries.length}
                 </p>
-                {hasSection('compare') && (
-                    <button
-                        type="button"
-                        className="button-secondary"
-                        disabled={saving}
-                        onClick={() => onOpen('compare')}
-                    >
-                        Сравнить с другой выгрузкой
-                    </button>
-                )}
+                <button type="button" className="button-secondary" disabled={saving} onClick={() => onOpen('compare')}>
+                    Сравнить с другой выгрузкой
+                </button>
             </div>
             {roster.programs.length === 0 ? (
                 <p className="muted">В составе нет программ.</p>
@@ -79,7 +72,6 @@ export function RosterSection({ roster, saving, onOpen, hasSection, keptSearch }
                     formatTime={formatTime}
                     saving={saving}
                     onOpen={onOpen}
-                    hasSection={hasSection}
                 />
             ))}
         </>

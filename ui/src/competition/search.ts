@@ -1,7 +1,6 @@
 import type { Roster, RosterEntry, RosterProgram } from '../client/roster';
 
-const normalizeSearchText = (text: string) =>
-    text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
+const normalizeSearchText = (text: string) => text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
 
 interface ProgramMatch {
     program: RosterProgram;

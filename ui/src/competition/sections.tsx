@@ -21,7 +21,6 @@ export interface PageProps {
     onSavingChange: (saving: boolean) => void;
     // Shows another section, for one program where that section works on programs.
     onOpen: (section: SectionId, programId?: string) => void;
-    hasSection: (section: SectionId) => boolean;
     keptSearch: RefObject<string>; // the roster's search stays while another section is shown
 }
 

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { useDrawApi, type DrawPreview, type DrawView } from '../client/draw';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import { ActionProblem, useAction } from '../client/useAction';
@@ -61,11 +61,6 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
     const [manualOrder, setManualOrder] = useState<string[] | null>(null);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
     const [justSaved, setJustSaved] = useState(false);
-    const header = useRef<HTMLElement>(null);
-
-    useEffect(() => {
-        if (justSaved) leadTo(header.current);
-    }, [justSaved]);
 
     const savedTexts = useMemo(() => textsOfSavedOrder(saved, program, timezone), [saved, program, timezone]);
     const ownTexts = typed ?? savedTexts;
@@ -119,7 +114,7 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
     const lists = <StartListDocument {...document} list={saved.current} printDisabled={saving} />;
     return (
         <section className="draw-workspace" aria-labelledby={titleId}>
-            <header className="draw-controls" ref={header} tabIndex={-1}>
+            <header className="draw-controls" ref={justSaved ? leadTo : null} tabIndex={-1}>
                 <h3 id={titleId}>{program.name}</h3>
                 <LoadProblem draw={draw} />
                 {justSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}

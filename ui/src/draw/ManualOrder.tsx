@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { flushSync } from 'react-dom';
 import type { DrawRow } from '../client/draw';
 import type { RosterEntry } from '../client/roster';
@@ -12,6 +13,12 @@ interface Props {
 
 // A start order that the secretary sets by moving one start at a time.
 export function ManualOrder({ order, onChange, rows, entries, disabled }: Props) {
+    // The form around it renders with every key.
+    const pairs = useMemo(() => {
+        const names = new Map(entries.map((entry) => [entry.id, `${entry.athleteName} · ${entry.horseName}`]));
+        return new Map(rows.map((row) => [row.performanceId, row.entryIds.map((id) => names.get(id)).find(Boolean)]));
+    }, [rows, entries]);
+
     function swap(button: HTMLElement, place: number, other: number) {
         const moved = [...order];
         [moved[place], moved[other]] = [order[other]!, order[place]!];
@@ -21,12 +28,6 @@ export function ManualOrder({ order, onChange, rows, entries, disabled }: Props)
         window.scrollBy(0, button.getBoundingClientRect().top - before);
     }
 
-    function describe(performanceId: string) {
-        const ids = rows.find((row) => row.performanceId === performanceId)?.entryIds ?? [];
-        const entry = entries.find((entry) => ids.includes(entry.id));
-        return entry ? `${entry.athleteName} · ${entry.horseName}` : 'Выступление';
-    }
-
     return (
         <fieldset className="draw-reorder" disabled={disabled}>
             <legend>Ручной порядок</legend>
@@ -34,7 +35,7 @@ export function ManualOrder({ order, onChange, rows, entries, disabled }: Props)
                 {order.map((performanceId, i) => (
                     <li key={performanceId}>
                         <div>
-                            <span>{describe(performanceId)}</span>
+                            <span>{pairs.get(performanceId) ?? 'Выступление'}</span>
                             <span className="draw-actions">
                                 <button
                                     type="button"

@@ -20,10 +20,10 @@ export const StartListDocument = memo(function StartListDocument(props: Props) {
     const shown = masterChosen ? null : list;
     const title = mode === 'confirmed' ? 'Подтверждённый стартовый лист' : shown ? 'Стартовый лист' : 'Мастер-лист';
     return (
-        <section className="card draw-lists" aria-labelledby={titleId}>
+        <section className="card roster-program draw-lists" aria-labelledby={titleId}>
             {mode === 'saved' && (
-                <div className="draw-list-controls">
-                    <div className="draw-list-switch" role="group" aria-label="Вид рабочего листа">
+                <div className="draw-actions draw-list-controls">
+                    <div className="draw-actions draw-list-switch" role="group" aria-label="Вид рабочего листа">
                         <button
                             type="button"
                             className="button-secondary"

@@ -66,30 +66,32 @@ function buildSectionSheet(name: string, model: ReportDocument, section?: Report
     return describeSheet(name, widths, rows, frozenRows);
 }
 
+type SourceColumn = [
+    heading: string,
+    width: number,
+    read: (section: ReportSection, row: ReportSection['rows'][number], i: number) => string,
+];
+const sourceColumns: SourceColumn[] = [
+    ['Раздел', 30, (section) => section.heading],
+    ['ID программы', 39, (section) => section.programId],
+    ['ID зачёта', 39, (section) => section.classId ?? ''],
+    ['Строка', 9, (_section, _row, i) => String(i + 1)],
+    ['ID заявок', 39, (_section, row) => row.entryIds.join('\n')],
+    ['ID выступления', 39, (_section, row) => row.performanceId ?? ''],
+    ['Редакция результата', 14, (_section, row) => String(row.resultRevision ?? '')],
+];
+const judgingColumn: SourceColumn = ['ID редакции судейства', 39, (section) => section.judgingRevisionId ?? ''];
+
 function buildSourcesSheet(model: ReportDocument): Sheet<Blob> {
-    const headings = ['Раздел', 'ID программы', 'ID зачёта', 'Строка', 'ID заявок', 'ID выступления'];
-    headings.push('Редакция результата');
-    const widths = [30, 39, 39, 9, 39, 39, 14];
-    const withJudging = model.kind === 'technical_results';
-    if (withJudging) {
-        headings.push('ID редакции судейства');
-        widths.push(39);
-    }
+    const columns = model.kind === 'technical_results' ? [...sourceColumns, judgingColumn] : sourceColumns;
+    const headings = columns.map(([heading]) => heading);
+    const widths = columns.map(([, width]) => width);
 
     const rows = buildDocumentHead(model, widths);
     const frozenRows = rows.push(buildReportRow(headings, widths, headerStyle));
     for (const section of model.sections) {
-        section.rows.forEach(({ entryIds, performanceId, resultRevision }, i) => {
-            const values = [
-                section.heading,
-                section.programId,
-                section.classId ?? '',
-                String(i + 1),
-                entryIds.join('\n'),
-                performanceId ?? '',
-                String(resultRevision ?? ''),
-            ];
-            if (withJudging) values.push(section.judgingRevisionId ?? '');
+        section.rows.forEach((row, i) => {
+            const values = columns.map(([, , read]) => read(section, row, i));
             rows.push(buildReportRow(values, widths));
         });
     }

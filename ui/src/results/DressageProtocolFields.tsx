@@ -15,7 +15,7 @@ interface Props {
 // The judges' marks and their joint decision.
 export function DressageProtocolFields({ profile, input, disabled }: Props) {
     const record = input?.officialRecord;
-    // Follows its field. Were it to lead it, the form, which renders at each `input`, would undo a choice before `change`.
+    // Follows its field. Were it to lead it, the form, which may render at an `input`, would undo a choice before `change`.
     const [decision, setDecision] = useState<string>(record?.disposition ?? '');
     return (
         <>
@@ -67,12 +67,12 @@ function MarksTable({ profile, input, disabled }: Props) {
     // Each judge's marks come on a sheet of their own, so the keys lead down that sheet and on to the next one.
     function moveAlongSheet(event: KeyboardEvent) {
         const { key, shiftKey, ctrlKey, altKey, metaKey } = event;
-        if (ctrlKey || altKey || metaKey) return;
         const step =
             key === 'ArrowDown' || (key === 'Tab' && !shiftKey) ? 1 : key === 'ArrowUp' || key === 'Tab' ? -1 : 0;
+        if (!step || ctrlKey || altKey || metaKey) return;
         const rows = [...table.current!.tBodies[0]!.rows].map((row) => [...row.querySelectorAll('input')]);
         const sheets = profile.assignments.flatMap((_, judge) => rows.map((marks) => marks[judge]!));
-        const next = step && sheets[sheets.indexOf(event.target as HTMLInputElement) + step];
+        const next = sheets[sheets.indexOf(event.target as HTMLInputElement) + step];
         if (!next) return; // Tab leaves the table at its ends
         event.preventDefault();
         takeFocus(next);

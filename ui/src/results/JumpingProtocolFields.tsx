@@ -13,7 +13,7 @@ interface Props {
 
 // What was measured and counted in each phase of the route, and the decision of the ground jury.
 export function JumpingProtocolFields({ state: { profile, jumpingSetup }, input, disabled }: Props) {
-    // Follows its field. Were it to lead it, the form, which renders at each `input`, would undo a choice before `change`.
+    // Follows its field. Were it to lead it, the form, which may render at an `input`, would undo a choice before `change`.
     const [decision, setDecision] = useState<string>(input?.decision?.disposition ?? '');
     return (
         <>
