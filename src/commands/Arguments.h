@@ -27,6 +27,10 @@ concept Input = requires(Call& call)
         } -> std::same_as<Result<T>>;
 };
 
+// The file, which stands in place of all arguments.
+template<typename T>
+concept FileInput = Input<T> && std::same_as<decltype(T::bytes), Bytes>;
+
 // Reads the parameters of a command from a call, one after the other, up to the first that is refused.
 class Arguments {
 public:

@@ -34,6 +34,8 @@ struct Command {
     std::array<std::string_view, most_keys> keys;
     ManagedAccess managed_access;
     Result<std::string, Refusal> (*run)(Command const&, ApplicationState&, Call&);
+    // The types of the arguments and of the answer, for the page.
+    std::string (*typescript)(Command const&, json::TypeScript&);
 };
 
 namespace detail {
@@ -80,6 +82,37 @@ Result<std::string, Refusal> run(Command const& command, ApplicationState& state
 }
 
 template<typename Value, typename Error, typename Context, typename... Parameters>
+std::string describe(Result<Value, Error> (*)(Context&, Parameters...), Command const& command, json::TypeScript& types)
+{
+    std::string arguments;
+    auto key = command.keys.begin();
+    [[maybe_unused]] auto describe_next = [&]<typename Parameter>(std::type_identity<Parameter>) {
+        if constexpr (!Input<Parameter>) {
+            arguments += arguments.empty() ? "{ " : "; ";
+            arguments += *key++;
+            arguments += json::IsOptional<Parameter> ? "?: " : ": ";
+            arguments += types.name<Parameter>();
+        }
+    };
+    (describe_next(std::type_identity<std::remove_cvref_t<Parameters>>()), ...);
+    if ((FileInput<std::remove_cvref_t<Parameters>> || ...))
+        arguments = "Uint8Array";
+    else
+        arguments += arguments.empty() ? "Record<string, never>" : " }";
+
+    std::string answer = "null";
+    if constexpr (!std::is_void_v<Value>)
+        answer = types.name<Value>();
+    return "{ args: " + arguments + "; answer: " + answer + " }";
+}
+
+template<auto function>
+std::string typescript(Command const& command, json::TypeScript& types)
+{
+    return describe(function, command, types);
+}
+
+template<typename Value, typename Error, typename Context, typename... Parameters>
 consteval std::size_t count_keys(Result<Value, Error> (*)(Context&, Parameters...))
 {
     return (0 + ... + !Input<std::remove_cvref_t<Parameters>>);
@@ -91,7 +124,7 @@ template<auto function, std::size_t key_count>
 consteval Command command(std::string_view name, char const* const (&keys)[key_count], ManagedAccess managed_access = ManagedAccess::Refused)
 {
     static_assert(key_count == detail::count_keys(function), "a command has one key for each argument");
-    Command command { name, {}, managed_access, detail::run<function> };
+    Command command { name, {}, managed_access, detail::run<function>, detail::typescript<function> };
     std::ranges::copy(keys, command.keys.begin());
     return command;
 }
@@ -100,5 +133,5 @@ template<auto function>
 consteval Command command(std::string_view name, ManagedAccess managed_access = ManagedAccess::Refused)
 {
     static_assert(detail::count_keys(function) == 0, "a command has one key for each argument");
-    return { name, {}, managed_access, detail::run<function> };
+    return { name, {}, managed_access, detail::run<function>, detail::typescript<function> };
 }

@@ -32,8 +32,9 @@ Command const* CommandTable::find(std::string_view name) const
 
 std::string CommandTable::typescript() const
 {
-    std::string text = "export type CommandName =";
+    json::TypeScript types;
+    std::string text = "// Written from the program's commands and records by the test of its command table.\n\nexport type Commands = {\n";
     for (auto const& [name, command] : m_commands)
-        text += fmt::format("\n    | '{}'", name);
-    return text + ";\n";
+        text += fmt::format("    {}: {};\n", name, command->typescript(*command, types));
+    return text + "};\n\n" + types.declarations();
 }

@@ -13,7 +13,7 @@ public:
     // Null for a name that is no command.
     Command const* find(std::string_view name) const;
 
-    // The TypeScript type of the names.
+    // The types of all commands and of the records that they take and answer, as the page is compiled against them.
     std::string typescript() const;
 
 private:

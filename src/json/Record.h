@@ -68,6 +68,7 @@
 #include "json/Error.h"
 #include "json/Table.h"
 #include "json/Type.h"
+#include "json/TypeScript.h"
 #include "json/Value.h"
 
 namespace json {
@@ -97,7 +98,7 @@ template<auto member, typename Codec = Type<typename detail::MemberOf<decltype(m
 constexpr Field field(std::string_view key)
 {
     using T = typename detail::MemberOf<decltype(member)>::Value;
-    Field field { .key = key, .member = detail::access<member>, .read = read_as<T, Codec>, .write = write_as<T, Codec> };
+    Field field { .key = key, .member = detail::access<member>, .read = read_as<T, Codec>, .write = write_as<T, Codec>, .typescript = name_in<T, Codec> };
     if constexpr (CanBeAbsent<Codec, T>)
         field.is_absent = is_absent_as<T, Codec>;
     if constexpr (IsOptional<T>)

@@ -10,12 +10,15 @@
 
 namespace json {
 
+class TypeScript;
+
 // One field of a record. Made with json::field, which knows the member and its type.
 struct Field {
     std::string_view key;
     void* (*member)(void* record);
     ReadFunction read;
     WriteFunction write;
+    std::string (*typescript)(TypeScript&); // the type of its value
     bool (*is_absent)(void const* value) { [](void const*) { return false; } };
 
     enum class Missing : std::uint8_t {

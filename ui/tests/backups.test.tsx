@@ -1,6 +1,7 @@
 import { fireEvent, render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
+import type { RosterUpdateBlocker, RosterUpdatePreview } from '../src/client/records';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { refuse, roster, startProgram, transferCode } from './support/program';
 
@@ -78,6 +79,7 @@ test('a backup is checked, restored with its code and opened', async () => {
     expect(document.activeElement).toBe(code);
 
     await user.upload(file, new File(['backup'], 'Кубок.TREVALON-BACKUP'));
+    const { restore_workspace_slot: restore } = program.commands;
     program.commands.restore_workspace_slot = () => refuse('backup_invalid', 'Проверьте файл, код и версию.');
     await user.type(code, transferCode);
     expect(screen.queryByRole('alert')).toBeNull();
@@ -85,7 +87,7 @@ test('a backup is checked, restored with its code and opened', async () => {
     expect((await screen.findByRole('alert')).textContent).toBe('Проверьте файл, код и версию.');
     expect(code.value).toBe('');
 
-    program.commands.restore_workspace_slot = () => ({ slotId: 'restored', epoch: 'epoch', roster });
+    program.commands.restore_workspace_slot = restore;
     await user.type(code, ` ${transferCode} `);
     await press('Восстановить копию');
     await screen.findByRole('heading', { name: roster.competition.name, level: 1 });
@@ -94,8 +96,7 @@ test('a backup is checked, restored with its code and opened', async () => {
     expect(call.headers).toEqual({ 'x-trevalon-transfer-code': transferCode });
 });
 
-const change = { id: 'entry', kind: 'changed', previous: 'Алмаз', incoming: null, fields: ['Лошадь', 'Команда'] };
-const preview = {
+const preview: RosterUpdatePreview = {
     comparison: {
         currentVersion: '3',
         incomingVersion: '4',
@@ -103,10 +104,10 @@ const preview = {
         incomingExportedAt: 'вчера',
         competition: null,
         programs: [],
-        entries: [change],
+        entries: [{ id: 'entry', kind: 'changed', previous: 'Алмаз', incoming: null, fields: ['Лошадь', 'Команда'] }],
         starts: [],
     },
-    blockers: [] as { kind: string; id: string | null }[],
+    blockers: [],
     addedEntries: 2,
     addedClasses: 1,
     token: 'token',
@@ -168,7 +169,7 @@ test('an export that cannot be taken over says why, once for each reason', async
     await compare();
     expect((await screen.findByRole('alert')).textContent).toBe('Выберите выгрузку этого же соревнования.');
 
-    const blockers = [
+    const blockers: RosterUpdateBlocker[] = [
         { kind: 'entry', id: 'a' },
         { kind: 'entry', id: 'b' },
         { kind: 'older_export', id: null },

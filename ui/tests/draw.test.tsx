@@ -1,7 +1,7 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
-import type { DrawList } from '../src/client/draw';
+import type { DrawList } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { DrawPage } from '../src/draw/DrawPage';
 import { StartListDocument } from '../src/draw/StartListDocument';
@@ -95,7 +95,7 @@ test('what was typed survives a save by someone else, and the next preview is ma
     await type('Для одного всадника', '2');
     await press('Предпросмотр жеребьёвки');
     await screen.findByRole('region', { name: 'Предпросмотр' });
-    program.commands.save_desktop_draw!(program.named('preview_desktop_draw')[0]!.args, {});
+    program.saveDraw('jumping');
 
     await press('Сохранить редакцию');
     expect((await screen.findByRole('alert')).textContent).toBe('Предпросмотр устарел.');
@@ -116,10 +116,7 @@ test('what was typed survives a save by someone else, and the next preview is ma
 
 test('a pair that came after the draw starts last until the secretary moves it', async () => {
     const program = startProgram();
-    program.commands.save_desktop_draw!(
-        { programId: 'dressage', proposal: { expectedRevision: 0, order: ['p2'] } },
-        {},
-    );
+    program.saveDraw('dressage', { order: ['p2'] });
     await openDraw('dressage');
     await press('Ручная перестановка');
     await type('Длительность одного выступления, с', '420');
@@ -138,7 +135,7 @@ test('only a saved revision goes into the file for the web site', async () => {
         export_desktop_draw: () => ({ filename, directory: '/reports' }),
         open_desktop_report_folder: () => refuse('storage_unavailable'),
     });
-    program.commands.save_desktop_draw!({ programId: 'jumping', proposal: { expectedRevision: 0 } }, {});
+    program.saveDraw('jumping');
     await openDraw('jumping');
     await type('Сохранённая редакция', '2');
     await press('Сохранить файл передачи');

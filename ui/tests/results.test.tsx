@@ -1,13 +1,13 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test } from 'vitest';
-import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/results';
+import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
 import { refuse, roster, startProgram } from './support/program';
 
-const judges = ['H', 'C', 'B'].map((position) => ({
+const judges = (['H', 'C', 'B'] as const).map((position) => ({
     id: position,
     position,
     judgePersonId: position,

@@ -1,28 +1,28 @@
-import { useState } from 'react';
-import type { SavedFile } from '../base/files';
-import { useReadinessApi, type Readiness } from '../client/readiness';
+import { useCallback, useState } from 'react';
+import type { Readiness, SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
 import { intoView } from '../controls/focus';
 import './backup.css';
 
 // Whether the competition can go on without the network, and the copies in case this computer cannot.
 export function BackupReadinessPanel({ onSavingChange }: Pick<PageProps, 'onSavingChange'>) {
-    const api = useReadinessApi();
-    const readiness = useLoad(api.getDesktopReadiness, 'Не удалось проверить готовность соревнования.');
+    const invoke = useWorkspaceInvoker();
+    const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
+    const readiness = useLoad(read, 'Не удалось проверить готовность соревнования.');
     const action = useAction({ onBusyChange: onSavingChange });
-    const [saved, setSaved] = useState<SavedFile>();
+    const [saved, setSaved] = useState<SavedFileLocation>();
 
     const save = () =>
         action.run(
             { status: 'Сохраняем резервную копию…', failure: 'Не удалось сохранить резервную копию.' },
-            async () => setSaved(await api.saveDesktopBackup()),
+            async () => setSaved(await invoke('save_desktop_backup')),
         );
     const openFolder = () =>
-        action.run(
-            { status: 'Открываем папку…', failure: 'Не удалось открыть папку резервных копий.' },
-            api.openDesktopBackupFolder,
+        action.run({ status: 'Открываем папку…', failure: 'Не удалось открыть папку резервных копий.' }, () =>
+            invoke('open_desktop_backup_folder'),
         );
 
     return (

@@ -2,7 +2,7 @@ import { useRef, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { findFileProblem, MAX_UPLOAD_BYTES, readFileBytes, type FileRule } from '../base/files';
 import { readErrorCode, readErrorMessage } from '../client/errors';
-import { restoreWorkspaceSlot } from '../client/slots';
+import { invokeCommand } from '../client/invoke';
 import { ActionProblem, useAction, type Problem } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
 import { FilePicker } from '../controls/FilePicker';
@@ -52,7 +52,10 @@ export function BackupRestoreForm({ locked, onRestore, onCancel }: Props) {
             return action.setProblem({ text: wrongTransferCode, field: 'backup-code' });
         }
         code.current!.value = '';
-        const restore = async () => restoreWorkspaceSlot(await readFileBytes(backup!), transferCode);
+        const restore = async () =>
+            invokeCommand('restore_workspace_slot', await readFileBytes(backup!), {
+                headers: { 'x-trevalon-transfer-code': transferCode },
+            });
         void action.run({ failure: explain }, () => onRestore(restore));
     }
 

@@ -1,11 +1,6 @@
-// Files that the user picks, and files that the program saved.
+// Files that the user picks.
 
 import { codedError } from '../client/errors';
-
-export interface SavedFile {
-    filename: string;
-    directory: string;
-}
 
 export interface FileRule {
     extension: string; // with its point, in lower case
@@ -26,7 +21,7 @@ export function findFileProblem(file: File | undefined, rule: FileRule): string 
 }
 
 export const readFileText = (file: File) => file.text().catch(failToRead);
-export const readFileBytes = (file: File) => file.arrayBuffer().catch(failToRead);
+export const readFileBytes = async (file: File) => new Uint8Array(await file.arrayBuffer().catch(failToRead));
 
 function failToRead(): never {
     throw codedError('read_file');

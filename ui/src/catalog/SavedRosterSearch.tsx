@@ -2,7 +2,8 @@ import { useRef, useState, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { formatDays } from '../base/times';
 import { readErrorCode } from '../client/errors';
-import { findWorkspaceSlotsByCode, openWorkspaceSlot, type FoundSlot } from '../client/slots';
+import type { WorkspaceSlotMatch } from '../client/records';
+import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
 import type { OpenCompetition } from '../frame/useCompetitions';
@@ -11,7 +12,7 @@ import { copyLabel } from './copies';
 // Finds the saved competitions that a transfer code opens, and opens the only one at once.
 export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen: OpenCompetition }) {
     const action = useAction({ problemId: 'workspace-find-error' });
-    const [found, setFound] = useState<{ code: string; slots: FoundSlot[] } | null>(null);
+    const [found, setFound] = useState<{ code: string; slots: WorkspaceSlotMatch[] } | null>(null);
     const input = useRef<HTMLInputElement>(null);
     const choices = found && found.slots.length > 1 ? found.slots : null;
 
@@ -30,14 +31,14 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
             action.setProblem({ text: wrongTransferCode, field: 'workspace-find-code' });
             return;
         }
-        let slots: FoundSlot[] = [];
+        let slots: WorkspaceSlotMatch[] = [];
         const searched = await action.run(
             {
                 status: 'Ищем сохранённые составы…',
                 failure: explain('Не удалось открыть состав по этому коду. Можно выбрать копию из списка.'),
             },
             async () => {
-                slots = await findWorkspaceSlotsByCode(code);
+                slots = await invokeCommand('find_workspace_slots_by_code', { transferCode: code });
             },
         );
         if (!searched || !input.current) return; // the search was left meanwhile
@@ -45,7 +46,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
         if (slots.length === 1) await open(slots[0]!, code);
     }
 
-    const open = (slot: FoundSlot, code: string) =>
+    const open = (slot: WorkspaceSlotMatch, code: string) =>
         action.run(
             {
                 status: 'Открываем состав…',
@@ -53,7 +54,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
                     'Не удалось открыть выбранную копию. Проверьте код или попробуйте открыть её из списка.',
                 ),
             },
-            () => onOpen(() => openWorkspaceSlot(slot.id, code)),
+            () => onOpen(() => invokeCommand('open_workspace_slot', { slotId: slot.id, transferCode: code })),
         );
 
     return (

@@ -1,13 +1,17 @@
 // A command rejects with a `WorkspaceError`: a snake_case code and a Russian message for the user. Errors that the
 // interface makes itself have the same form, so that the same readers work on them.
 
-export function codedError(code: string, message = ''): Error & { code: string } {
+import type { ErrorCode } from './records';
+
+type Code = ErrorCode | 'read_file';
+
+export function codedError(code: Code, message = ''): Error & { code: Code } {
     return Object.assign(new Error(message), { code });
 }
 
-export function readErrorCode(rejection: unknown): string | undefined {
+export function readErrorCode(rejection: unknown): Code | undefined {
     if (typeof rejection !== 'object' || rejection === null || !('code' in rejection)) return undefined;
-    return typeof rejection.code === 'string' ? rejection.code : undefined;
+    return typeof rejection.code === 'string' ? (rejection.code as Code) : undefined;
 }
 
 // The program's own message, or the fallback for an error that is not the program's: the user never reads those.

@@ -1,15 +1,24 @@
 // Every action of the interface is a command of the program. This file is the only one that knows the bridge to it.
 
 import { learnTimeZone, type ClockChange } from '../base/times';
-import type { CommandName } from './commandNames';
+import type { Commands } from './records';
+
+export type CommandName = keyof Commands;
+export type Arguments<Name extends CommandName> = Commands[Name]['args'];
+export type Answer<Name extends CommandName> = Commands[Name]['answer'];
 
 interface InvokeOptions {
     headers?: HeadersInit;
 }
 
-// Calls a command with a JSON object, or with the bytes of a file as the raw body. The promise gives the command's
-// JSON answer and rejects with the error that the program sent back (see errors.ts).
-export type Invoke = <T>(name: CommandName, args?: object | Uint8Array, options?: InvokeOptions) => Promise<T>;
+// Calls a command with its arguments, or with the bytes of a file as the raw body. The promise gives the command's
+// answer and rejects with the error that the program sent back (see errors.ts).
+export type Invoke = <Name extends CommandName>(
+    name: Name,
+    ...given: {} extends Arguments<Name>
+        ? [args?: Arguments<Name>, options?: InvokeOptions]
+        : [args: Arguments<Name>, options?: InvokeOptions]
+) => Promise<Answer<Name>>;
 
 interface Bridge {
     invoke(name: string, args: object | Uint8Array, options?: { headers?: Record<string, string> }): Promise<unknown>;
@@ -24,19 +33,17 @@ declare global {
 
 const epochHeader = 'x-trevalon-workspace-epoch';
 
-export const invokeCommand: Invoke = <T>(name: CommandName, args: object | Uint8Array = {}, options?: InvokeOptions) =>
-    window.trevalon.invoke(name, args, {
-        headers: Object.fromEntries(new Headers(options?.headers)),
-    }) as Promise<T>;
+const invokeWith = (ownHeaders: Record<string, string>): Invoke =>
+    (async (name: CommandName, args: object = {}, options?: InvokeOptions) => {
+        const headers = new Headers(options?.headers);
+        for (const [header, value] of Object.entries(ownHeaders)) headers.set(header, value);
+        return window.trevalon.invoke(name, args, { headers: Object.fromEntries(headers) });
+    }) as Invoke;
+
+export const invokeCommand = invokeWith({});
 
 // Binds calls to one opening of a competition: the program refuses them with `workspace_changed` once it is over.
-export function withWorkspaceEpoch(epoch: string): Invoke {
-    return (name, args, options) => {
-        const headers = new Headers(options?.headers);
-        headers.set(epochHeader, epoch);
-        return invokeCommand(name, args, { headers });
-    };
-}
+export const withWorkspaceEpoch = (epoch: string) => invokeWith({ [epochHeader]: epoch });
 
 // Before a competition is shown: its times are then shown by the rules by which the program computed them.
 export const prepareTimeZone = async (name: string) => learnTimeZone(name, await window.trevalon.readTimeZone(name));

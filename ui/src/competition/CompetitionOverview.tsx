@@ -1,7 +1,8 @@
+import { useCallback } from 'react';
 import { formatDay } from '../base/times';
-import { useReadinessApi, type ProgramReadiness } from '../client/readiness';
-import type { Discipline, RosterProgram } from '../client/roster';
+import type { ProgramReadiness, RosterProgram } from '../client/records';
 import { useLoad } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
 import { disciplineLabels, programsWithStarts } from './programs';
 import type { PageProps } from './sections';
 
@@ -21,8 +22,9 @@ export function CompetitionOverview(props: PageProps) {
 }
 
 function ProgramsByDay({ roster, saving, onOpen }: PageProps) {
-    const { getDesktopReadiness } = useReadinessApi();
-    const readiness = useLoad(getDesktopReadiness, 'Не удалось получить состояние программ.');
+    const invoke = useWorkspaceInvoker();
+    const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
+    const readiness = useLoad(read, 'Не удалось получить состояние программ.');
     const known = readiness.failure ? undefined : readiness.value;
     const statuses = new Map(known?.programs.map((status) => [status.programId, status]));
     const withStarts = new Set(programsWithStarts(roster));
@@ -105,7 +107,13 @@ function ProgramsByDay({ roster, saving, onOpen }: PageProps) {
     );
 }
 
-function ProgramMetrics({ discipline, status }: { discipline: Discipline; status?: ProgramReadiness }) {
+function ProgramMetrics({
+    discipline,
+    status,
+}: {
+    discipline: RosterProgram['discipline'];
+    status?: ProgramReadiness;
+}) {
     if (!status) return <p className="desktop-overview-empty">Состояние программы не получено.</p>;
     const timing = discipline === 'dressage' ? 'Время стартов' : 'Нормы времени';
     return (

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
-import type { Roster } from '../client/roster';
+import type { Roster } from '../client/records';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
 import { programsWithStarts } from './programs';
 import { sectionElementId, sections, type ProgramSectionId, type Section, type SectionId } from './sections';

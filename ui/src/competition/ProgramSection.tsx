@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { formatDay } from '../base/times';
-import type { Roster } from '../client/roster';
+import type { Roster } from '../client/records';
 import { programsWithStarts } from './programs';
 import type { EditorProps, ProgramSectionId } from './sections';
 

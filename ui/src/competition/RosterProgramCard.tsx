@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { formatDay } from '../base/times';
-import type { RosterEntry, RosterProgram, RosterStart } from '../client/roster';
+import type { RosterEntry, RosterProgram, RosterStart } from '../client/records';
 import { hasRules } from './programs';
 import type { PageProps } from './sections';
 

@@ -1,6 +1,6 @@
-import type { Discipline, Roster, RosterProgram } from '../client/roster';
+import type { Roster, RosterProgram } from '../client/records';
 
-export const disciplineLabels: Record<Discipline, string> = {
+export const disciplineLabels: Record<RosterProgram['discipline'], string> = {
     dressage: 'Выездка',
     show_jumping: 'Конкур',
     eventing: 'Троеборье',

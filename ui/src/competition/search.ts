@@ -1,4 +1,4 @@
-import type { Roster, RosterEntry, RosterProgram } from '../client/roster';
+import type { Roster, RosterEntry, RosterProgram } from '../client/records';
 
 const normalizeSearchText = (text: string) => text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
 

@@ -2,7 +2,7 @@
 
 import type { ComponentType, ReactNode, RefObject } from 'react';
 import { BackupReadinessPanel } from '../backup/BackupReadinessPanel';
-import type { Roster, RosterProgram } from '../client/roster';
+import type { Roster, RosterProgram } from '../client/records';
 import { DrawPage } from '../draw/DrawPage';
 import { ReportsPage } from '../reports/ReportsPage';
 import { ResultsEditor } from '../results/ResultsEditor';

@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
-import { useDrawApi, type DrawPreview, type DrawView } from '../client/draw';
+import { useDrawApi } from '../client/draw';
 import { readErrorCode, readErrorMessage } from '../client/errors';
+import type { DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
@@ -28,14 +29,14 @@ export function DrawPage(props: EditorProps) {
     );
 }
 
-const SavedList = ({ roster, program, saved: { rows, revision, current } }: EditorProps & { saved: DrawView }) =>
+const SavedList = ({ roster, program, saved: { rows, revision, current } }: EditorProps & { saved: ProgramDraw }) =>
     current ? (
         <StartListDocument {...{ roster, program, rows, revision }} list={current} mode="readonly" />
     ) : (
         <p>Стартовый лист ещё не сохранён.</p>
     );
 
-const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<DrawView> }) =>
+const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<ProgramDraw> }) =>
     failure && (
         <div>
             <p className="error" role="alert">
@@ -48,8 +49,8 @@ const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<DrawView> }) 
     );
 
 interface Props extends EditorProps {
-    draw: Loaded<DrawView>;
-    saved: DrawView;
+    draw: Loaded<ProgramDraw>;
+    saved: ProgramDraw;
 }
 
 function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }: Props) {

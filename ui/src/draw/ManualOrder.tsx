@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
 import { flushSync } from 'react-dom';
-import type { DrawRow } from '../client/draw';
-import type { RosterEntry } from '../client/roster';
+import type { DrawRow, RosterEntry } from '../client/records';
 
 interface Props {
     order: string[]; // performance ids

@@ -1,5 +1,5 @@
 import { formatDay } from '../base/times';
-import type { Roster } from '../client/roster';
+import type { Roster } from '../client/records';
 
 // Every admitted entry of the competition.
 export function MasterList({ roster: { programs, entries }, titleId }: { roster: Roster; titleId: string }) {

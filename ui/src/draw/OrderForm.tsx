@@ -1,7 +1,6 @@
 import { useRef, type ReactNode } from 'react';
 import { formatTimezone } from '../base/times';
-import type { DrawList, DrawRow } from '../client/draw';
-import type { Roster, RosterProgram } from '../client/roster';
+import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
 import { ManualOrder } from './ManualOrder';
 import { addBreak, beginManualOrder, type BreakTexts, type OrderTexts } from './orderTexts';

@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
 import { dayMonthYear, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
-import type { DrawList, DrawRow } from '../client/draw';
-import type { Roster, RosterProgram } from '../client/roster';
+import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
 
 export interface StartListProps {
     roster: Roster;

@@ -1,5 +1,5 @@
 import { memo, useId, useState } from 'react';
-import type { DrawList } from '../client/draw';
+import type { DrawList } from '../client/records';
 import { MasterList } from './MasterList';
 import { StartList, type StartListProps } from './StartList';
 import './lists.css';

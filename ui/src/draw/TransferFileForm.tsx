@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { parseCount } from '../base/decimals';
-import type { SavedFile } from '../base/files';
 import { useDrawApi } from '../client/draw';
+import type { SavedFileLocation } from '../client/records';
 import { useReportsApi } from '../client/reports';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 
@@ -18,7 +18,7 @@ export function TransferFileForm({ programId, newest, disabled, onBusyChange }: 
     const { openDesktopReportFolder } = useReportsApi();
     const action = useAction({ onBusyChange });
     const [typed, setTyped] = useState(String(newest));
-    const [file, setFile] = useState<SavedFile | null>(null);
+    const [file, setFile] = useState<SavedFileLocation | null>(null);
     const inputId = `draw-transfer-${programId}`;
 
     function save() {

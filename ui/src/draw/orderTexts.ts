@@ -1,8 +1,7 @@
 // What the secretary types to prepare a start order, and the proposal made of it.
 
 import { hoursToSeconds, instantFormatter } from '../base/times';
-import type { DrawList, DrawProposal, DrawRow, DrawView } from '../client/draw';
-import type { RosterProgram } from '../client/roster';
+import type { DrawList, DrawProposal, DrawRow, ProgramDraw, RosterProgram } from '../client/records';
 
 // The texts as they stand in the inputs.
 export interface OrderTexts {
@@ -22,7 +21,7 @@ export interface BreakTexts {
 // What the form shows before anything is typed: the settings of the saved order, and for the first start the time that
 // the organiser planned.
 export function textsOfSavedOrder(
-    { settings, current }: DrawView,
+    { settings, current }: ProgramDraw,
     program: RosterProgram,
     timezone: string,
 ): OrderTexts {
@@ -54,7 +53,7 @@ export const beginManualOrder = (list: DrawList, rows: DrawRow[]): string[] => [
 // `order` is the order set by hand, or null when the program draws one.
 export function makeProposal(
     texts: OrderTexts,
-    { revision }: DrawView,
+    { revision }: ProgramDraw,
     { discipline }: RosterProgram,
     order: string[] | null,
 ): DrawProposal {

@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react';
 import { codedError, readErrorCode } from '../client/errors';
 import { prepareTimeZone } from '../client/invoke';
-import { closeWorkspace, listWorkspaceSlots, type OpenedWorkspace, type WorkspaceSlot } from '../client/slots';
+import type { WorkspaceSlotOpening, WorkspaceSlotSummary } from '../client/records';
+import { closeWorkspace, listWorkspaceSlots } from '../client/slots';
 import { useLoad } from '../client/useLoad';
 
 export type View = 'competitions' | 'workspace';
@@ -10,14 +11,14 @@ export type View = 'competitions' | 'workspace';
 export type Selection = { kind: 'open' | 'import' | 'restore'; slotId?: string } | null;
 
 // Opens a competition by the given call. It rejects with the call's own failure, for the form that asked.
-export type OpenCompetition = (call: () => Promise<OpenedWorkspace>) => Promise<void>;
+export type OpenCompetition = (call: () => Promise<WorkspaceSlotOpening>) => Promise<void>;
 
 export type Competitions = ReturnType<typeof useCompetitions>;
 
 // The competitions of this computer, and the one that is open: at most one at a time.
 export function useCompetitions() {
     const slots = useLoad(listWorkspaceSlots, 'Не удалось открыть локальное хранилище.');
-    const [workspace, setWorkspace] = useState<OpenedWorkspace | null>(null);
+    const [workspace, setWorkspace] = useState<WorkspaceSlotOpening | null>(null);
     const [view, setView] = useState<View>('competitions');
     const [selection, setSelection] = useState<Selection>(null);
     const [notice, setNotice] = useState<string | null>(null);
@@ -102,9 +103,9 @@ const closeFailures: Record<string, string> = {
     workspace_changed: 'Рабочий состав уже изменился. Откройте нужное соревнование повторно.',
 };
 
-function withOpenedSlot(slots: WorkspaceSlot[], id: string): WorkspaceSlot[] {
+function withOpenedSlot(slots: WorkspaceSlotSummary[], id: string): WorkspaceSlotSummary[] {
     const others = slots.filter((slot) => slot.id !== id);
-    const legacyFirst = (slot: WorkspaceSlot) => (slot.id === 'legacy' ? 0 : 1);
+    const legacyFirst = (slot: WorkspaceSlotSummary) => (slot.id === 'legacy' ? 0 : 1);
     return [...others, { id, rosterImported: true }].sort(
         (a, b) => legacyFirst(a) - legacyFirst(b) || a.id.localeCompare(b.id),
     );

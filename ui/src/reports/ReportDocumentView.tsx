@@ -1,5 +1,5 @@
 import { memo, useId, type ReactNode } from 'react';
-import type { ReportDocument, ReportSection } from '../client/reports';
+import type { ReportDocument, ReportSection } from '../client/records';
 import './document.css';
 
 // A document of the competition office, as it is looked at before it is saved and, printed, as its PDF file.

@@ -1,9 +1,8 @@
 import { useId, useState } from 'react';
-import type { SavedFile } from '../base/files';
 import { formatDay } from '../base/times';
 import { readErrorCode, readErrorMessage } from '../client/errors';
-import { useReportsApi, type PreparedReport, type ReportKind, type ReportSelection } from '../client/reports';
-import type { Roster } from '../client/roster';
+import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '../client/records';
+import { useReportsApi, type ReportKind } from '../client/reports';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { Choice } from '../controls/Choice';
 import { intoView } from '../controls/focus';
@@ -38,8 +37,8 @@ export function ReportsPage(props: Props) {
             ? { kind: 'master_list', programId: null, classId: null }
             : { kind: 'coordinator_start_list', programId: coordinatorProgramId, classId: null },
     );
-    const [preview, setPreview] = useState<PreparedReport | null>(null);
-    const [file, setFile] = useState<SavedFile | null>(null);
+    const [preview, setPreview] = useState<ReportPreview | null>(null);
+    const [file, setFile] = useState<SavedFileLocation | null>(null);
     const titleId = useId();
     const prepareId = useId();
 
@@ -79,7 +78,7 @@ export function ReportsPage(props: Props) {
         );
     }
 
-    function save(status: string, write: (preview: PreparedReport) => Promise<SavedFile>) {
+    function save(status: string, write: (preview: ReportPreview) => Promise<SavedFileLocation>) {
         if (!preview) return;
         setFile(null);
         void action.run({ status, failure: explain('Не удалось сохранить файл. Повторите попытку.') }, async () =>

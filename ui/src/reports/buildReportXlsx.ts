@@ -1,7 +1,7 @@
 // The workbook of a report: a sheet for each of its sections, and one that tells what the rows were made from.
 
 import writeExcelFile, { type CellObject, type Feature, type Row, type Sheet } from 'write-excel-file/browser';
-import type { ReportDocument, ReportSection } from '../client/reports';
+import type { ReportDocument, ReportSection } from '../client/records';
 import { preliminaryMark } from './ReportDocumentView';
 
 type Style = Pick<CellObject, 'fontSize' | 'fontWeight' | 'textColor' | 'backgroundColor'>;

@@ -1,5 +1,4 @@
-import type { ResultsView } from '../client/results';
-import type { RosterProgram } from '../client/roster';
+import type { ResultsView, RosterProgram } from '../client/records';
 
 interface Props {
     state: ResultsView;

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { formatDecimal } from '../base/decimals';
-import type { JumpingSetup, ResultInput, ResultsView, SavedResult } from '../client/results';
+import type { JumpingSetup, ResultInput, ResultsView, SavedResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLaterFocus } from '../controls/focus';
 import { ProtocolInputSummary } from './ProtocolInputSummary';

@@ -1,6 +1,7 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
-import type { DressageInput, ResultProfile } from '../client/results';
+import type { ResultProfile } from '../client/records';
+import type { DressageInput } from '../client/results';
 import { Choice } from '../controls/Choice';
 import { takeFocus } from '../controls/focus';
 import { CountInput, DecimalInput } from './NumberInputs';

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { formatDecimal } from '../base/decimals';
-import type { JumpingInput, ResultsView } from '../client/results';
+import type { ResultsView } from '../client/records';
+import type { JumpingInput } from '../client/results';
 import { Choice } from '../controls/Choice';
 import { CountInput, DecimalInput } from './NumberInputs';
 import { countPhases, jumpingDecisions, phaseCounts } from './protocolInput';

@@ -1,7 +1,8 @@
 import { useId, useState, type FormEvent } from 'react';
 import { formatDecimal, toThousandths } from '../base/decimals';
 import { readErrorCode, readErrorMessage } from '../client/errors';
-import type { JumpingTiming, ResultsView } from '../client/results';
+import type { ResultsView } from '../client/records';
+import type { JumpingTiming } from '../client/results';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { Choice } from '../controls/Choice';
 import { DecimalInput } from './NumberInputs';

@@ -1,4 +1,4 @@
-import type { ResultProfile, SavedResult } from '../client/results';
+import type { ResultProfile, SavedResult } from '../client/records';
 
 interface Props {
     profile: ResultProfile;

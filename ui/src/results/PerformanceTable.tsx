@@ -1,4 +1,4 @@
-import type { ResultRow, ResultsView } from '../client/results';
+import type { ResultRow, ResultsView } from '../client/records';
 import { resultStatusLabel, SavedResultSummary } from './SavedResultSummary';
 
 interface Props {

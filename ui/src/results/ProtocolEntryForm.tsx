@@ -7,7 +7,7 @@ import type {
     ResultSaveCommand,
     ResultsView,
     SavedResult,
-} from '../client/results';
+} from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLaterFocus } from '../controls/focus';
 import { CurrentRevision, type LatestState } from './CurrentRevision';

@@ -1,5 +1,6 @@
 import { formatDecimal } from '../base/decimals';
-import type { DressageInput, JumpingInput, ResultInput, ResultProfile } from '../client/results';
+import type { ResultInput, ResultProfile } from '../client/records';
+import type { DressageInput, JumpingInput } from '../client/results';
 import { dressageDecisions, dressageReasons, jumpingDecisions } from './protocolInput';
 
 interface Props {

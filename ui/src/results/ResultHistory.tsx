@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ResultProfile, SavedResult } from '../client/results';
+import type { ResultProfile, SavedResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { ProtocolInputSummary } from './ProtocolInputSummary';
 import { SavedResultSummary } from './SavedResultSummary';

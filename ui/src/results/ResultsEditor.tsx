@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { readErrorCode } from '../client/errors';
-import { useResultsApi, type JumpingTiming, type ResultRow, type ResultSaveCommand } from '../client/results';
+import type { ResultRow, ResultSaveCommand } from '../client/records';
+import { useResultsApi, type JumpingTiming } from '../client/results';
 import { useLoad } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
 import { useLaterFocus } from '../controls/focus';

@@ -1,5 +1,5 @@
 import { formatDecimal } from '../base/decimals';
-import type { SavedResult } from '../client/results';
+import type { SavedResult } from '../client/records';
 
 // A performance's result in a few words.
 export function resultStatusLabel(record: SavedResult | null): string {

@@ -4,13 +4,13 @@ import { parseCount, parseDecimal, toThousandths } from '../base/decimals';
 import type {
     DressageRecord,
     JudgeAssignment,
-    JumpingInput,
-    JumpingPhase,
+    JumpPhase,
     ResultElement,
     ResultInput,
     ResultProfile,
     ResultsView,
-} from '../client/results';
+} from '../client/records';
+import type { JumpingInput } from '../client/results';
 
 type DressageDecision = DressageRecord['disposition'];
 type JumpingDecision = NonNullable<JumpingInput['decision']>['disposition'];
@@ -151,7 +151,7 @@ function readOfficialRecord(values: FormData): DressageRecord | null {
     return { disposition, reason: isKeyOf(dressageReasons, reason) ? reason : null, schemeErrors, technicalErrors };
 }
 
-function readPhase(values: FormData, phase: number, elapsedStep: string | undefined): JumpingPhase {
+function readPhase(values: FormData, phase: number, elapsedStep: string | undefined): JumpPhase {
     const inPhase = `в фазе ${phase + 1}`;
     const elapsed = readDecimal(values, `elapsed:${phase}`, `Время ${inPhase}`);
     if (elapsed && elapsedStep && !isMultiple(elapsed, elapsedStep)) {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ResultRow } from '../client/results';
+import type { ResultRow } from '../client/records';
 
 interface EntryForm {
     renewals: number;

@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from 'react';
 import { instantFormatter } from '../base/times';
-import type { RosterChange, RosterComparison } from '../client/rosterUpdate';
+import type { RosterChange, RosterComparison } from '../client/records';
 
 const kindLabels = { added: 'Добавлено', removed: 'Удалено', changed: 'Изменено' };
 

@@ -2,7 +2,7 @@ import { useRef, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { findFileProblem, readFileText, type FileRule } from '../base/files';
 import { readErrorCode } from '../client/errors';
-import { importWorkspaceSlot, openWorkspaceSlot } from '../client/slots';
+import { invokeCommand } from '../client/invoke';
 import { ActionProblem, useAction, type Problem } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
 import { FilePicker } from '../controls/FilePicker';
@@ -95,10 +95,15 @@ export function RosterForm(props: Props) {
     const disabled = locked || action.busy;
 
     async function perform(packageFile: File | undefined, transferCode: string) {
-        if (props.mode === 'open') return props.onOpen(() => openWorkspaceSlot(props.slotId, transferCode));
+        if (props.mode === 'open') {
+            const { slotId } = props;
+            return props.onOpen(() => invokeCommand('open_workspace_slot', { slotId, transferCode }));
+        }
         const readPackage = () => readFileText(packageFile!);
         if (props.mode === 'compare') return props.onCompare(await readPackage(), transferCode);
-        return props.onOpen(async () => importWorkspaceSlot(await readPackage(), transferCode));
+        return props.onOpen(async () =>
+            invokeCommand('import_workspace_slot', { packageText: await readPackage(), transferCode }),
+        );
     }
 
     function submit(event: FormEvent) {

@@ -1,8 +1,8 @@
 import { useState, type FormEvent } from 'react';
 import { isTransferCode } from '../base/codes';
-import type { SavedFile } from '../base/files';
-import { useRosterUpdateApi, type RosterUpdateBlocker, type RosterUpdatePreview } from '../client/rosterUpdate';
+import type { RosterUpdateBlocker, RosterUpdatePreview, SavedFileLocation } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
+import { useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
 import { CodeInput } from '../controls/CodeInput';
 import { intoView, leadTo } from '../controls/focus';
@@ -10,7 +10,7 @@ import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
 import './roster.css';
 
-const blockerTexts: Record<RosterUpdateBlocker, string> = {
+const blockerTexts: Record<RosterUpdateBlocker['kind'], string> = {
     competition: 'Изменились реквизиты или параметры соревнования.',
     older_export: 'Для применения нужна более свежая выгрузка.',
     core_version: 'У выгрузки другая версия расчётного ядра.',
@@ -31,10 +31,10 @@ const blockerTexts: Record<RosterUpdateBlocker, string> = {
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
 export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 'saving' | 'onSavingChange'>) {
-    const api = useRosterUpdateApi();
+    const invoke = useWorkspaceInvoker();
     const action = useAction({ onBusyChange: onSavingChange });
     const [compared, setCompared] = useState<{ packageText: string; preview: RosterUpdatePreview }>();
-    const [saved, setSaved] = useState<SavedFile>();
+    const [saved, setSaved] = useState<SavedFileLocation>();
 
     function clear() {
         setCompared(undefined);
@@ -43,7 +43,8 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
     }
 
     async function compare(packageText: string, transferCode: string) {
-        setCompared({ packageText, preview: await api.previewDesktopRosterUpdate(packageText, transferCode) });
+        const preview = await invoke('preview_desktop_roster_update', { packageText, transferCode });
+        setCompared({ packageText, preview });
     }
 
     function save(event: FormEvent<HTMLFormElement>) {
@@ -57,7 +58,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
         }
         const { packageText, preview } = compared;
         void action.run({ failure: 'Не удалось сохранить обновление. Сравните выгрузки заново.' }, async () =>
-            setSaved(await api.exportDesktopRosterUpdate(packageText, transferCode, preview.token)),
+            setSaved(await invoke('export_desktop_roster_update', { packageText, transferCode, token: preview.token })),
         );
     }
 

@@ -1,28 +1,53 @@
 // A program for the page to talk to: two saved competitions and the answers that a test gives.
 
-import type { DrawProposal, DrawView } from '../../src/client/draw';
-import type { Roster, RosterEntry, RosterProgram } from '../../src/client/roster';
-import type { WorkspaceSlot } from '../../src/client/slots';
+import type { Answer, Arguments, CommandName } from '../../src/client/invoke';
+import type {
+    DrawProposal,
+    ErrorCode,
+    ProgramDraw,
+    Roster,
+    RosterEntry,
+    RosterProgram,
+    WorkspaceSlotSummary,
+    WorkspaceSummary,
+} from '../../src/client/records';
 
-type Command = (args: any, headers: Record<string, string>) => unknown;
+type Program = {
+    [Name in CommandName]: (
+        args: Arguments<Name>,
+        headers: Record<string, string>,
+    ) => Answer<Name> | Promise<Answer<Name>>;
+};
+
+interface Call<Name extends CommandName> {
+    name: Name;
+    args: Arguments<Name>;
+    headers: Record<string, string>;
+}
 
 export const transferCode = 'A'.repeat(42) + '1';
 
 export const roster: Roster = {
     exportId: 'export',
     exportedAt: '2026-05-20T09:00:00Z',
+    abiVersion: '1',
+    coreVersion: '1',
     competition: {
         id: 'competition',
         name: 'Кубок Заречья по выездке и конкуру',
         timezone: 'Europe/Moscow',
         startsOn: '2026-05-30',
         endsOn: '2026-05-31',
+        rosterVersion: '1',
     },
     programs: [
         makeProgram('jumping', 'Маршрут 110 см', 'show_jumping', { day: '2026-05-31', arena: 'Конкурное поле' }),
         makeProgram('dressage', 'Средний приз', 'dressage', {
             startsAt: '2026-05-30T06:30:00Z',
             draw: {
+                id: 'imported',
+                revision: 1,
+                sourceVersion: '1',
                 items: [
                     { performanceId: 'p2', position: 1, startNumber: '14', startsAt: '2026-05-30T06:30:00Z' },
                     { performanceId: 'p1', position: 2, startNumber: null, startsAt: null },
@@ -47,7 +72,22 @@ function makeProgram(
     more: Partial<RosterProgram> = {},
 ): RosterProgram {
     const classes = [{ id: 'open', name: 'Общий зачёт', isTeam: false }];
-    return { id, name, discipline, day: '2026-05-30', arena: null, startsAt: null, classes, draw: null, ...more };
+    return {
+        id,
+        testId: id,
+        name,
+        discipline,
+        day: '2026-05-30',
+        arena: null,
+        startsAt: null,
+        orderInDay: null,
+        regulationRevisionId: null,
+        classes,
+        profile: null,
+        judging: null,
+        draw: null,
+        ...more,
+    };
 }
 
 function makeEntry(
@@ -57,19 +97,40 @@ function makeEntry(
     horseName: string,
     teamName: string | null = null,
 ): RosterEntry {
-    return { id: performanceId, programId, classId: 'open', performanceId, athleteName, horseName, teamName };
+    return {
+        id: performanceId,
+        programId,
+        classId: 'open',
+        performanceId,
+        athleteId: athleteName,
+        athleteName,
+        horseId: horseName,
+        horseName,
+        teamName,
+    };
 }
 
-export function startProgram(answers: Record<string, Command> = {}) {
-    const slots: WorkspaceSlot[] = [
+const status: WorkspaceSummary = { schemaVersion: 12, workspace: null, operationCount: 1, rosterImported: true };
+
+const firstDraw: DrawProposal = {
+    expectedRevision: 0,
+    minRiderGap: 0,
+    minHorseGap: 0,
+    schedule: null,
+    order: null,
+    seed: null,
+};
+
+export function startProgram(answers: Partial<Program> = {}) {
+    const slots: WorkspaceSlotSummary[] = [
         { id: 'legacy', rosterImported: true },
         { id: '0c4f7a1e-2b3d-4c5e-8f90-a1b2c3d4e5f6', rosterImported: true },
     ];
-    const calls: { name: string; args: any; headers: Record<string, string> }[] = [];
+    const calls: Call<CommandName>[] = [];
     let openings = 0;
-    const opened = (slotId: string) => ({ slotId, epoch: `epoch ${++openings}`, roster });
-    const draws = new Map<string, DrawView>();
-    const drawOf = (programId: string): DrawView => {
+    const opened = (slotId: string) => ({ slotId, epoch: `epoch ${++openings}`, status, roster });
+    const draws = new Map<string, ProgramDraw>();
+    const drawOf = (programId: string): ProgramDraw => {
         const own = roster.entries.filter((entry) => entry.programId === programId);
         const rows = own.map(({ id }) => ({ performanceId: id, entryIds: [id], startNumber: null }));
         return draws.get(programId) ?? { revision: 0, rows, current: null, settings: null };
@@ -93,16 +154,19 @@ export function startProgram(answers: Record<string, Command> = {}) {
         } as const;
         return { proposal, list, token: JSON.stringify(proposal) };
     };
-    const commands: Record<string, Command> = {
+    const saveDraw = (programId: string, changes: Partial<DrawProposal> = {}) => {
+        const proposal = { ...firstDraw, ...changes };
+        const draw = drawOf(programId);
+        if (proposal.expectedRevision !== draw.revision) refuse('draw_stale', 'Предпросмотр устарел.');
+        const current = { ...previewDraw(programId, proposal).list };
+        const saved = { ...draw, revision: draw.revision + 1, current, settings: proposal };
+        draws.set(programId, saved);
+        return saved;
+    };
+    const commands: Partial<Program> = {
         get_desktop_draw: ({ programId }) => drawOf(programId),
         preview_desktop_draw: ({ programId, proposal }) => previewDraw(programId, proposal),
-        save_desktop_draw: ({ programId, proposal }) => {
-            const draw = drawOf(programId);
-            if (proposal.expectedRevision !== draw.revision) refuse('draw_stale', 'Предпросмотр устарел.');
-            const current = { ...previewDraw(programId, proposal).list };
-            draws.set(programId, { ...draw, revision: draw.revision + 1, current, settings: proposal });
-            return draws.get(programId);
-        },
+        save_desktop_draw: ({ programId, proposal }) => saveDraw(programId, proposal),
         list_workspace_slots: () => slots,
         find_workspace_slots_by_code: () =>
             slots.map(({ id }) => ({
@@ -113,6 +177,7 @@ export function startProgram(answers: Record<string, Command> = {}) {
             })),
         open_workspace_slot: ({ slotId }) => opened(slotId),
         import_workspace_slot: () => opened('f0000000-0000-4000-8000-000000000000'),
+        restore_workspace_slot: () => opened('restored'),
         lock_desktop_roster: () => null,
         get_desktop_readiness: () => ({
             appVersion: '0.1.0',
@@ -129,18 +194,24 @@ export function startProgram(answers: Record<string, Command> = {}) {
         }),
         ...answers,
     };
+    async function answer<Name extends CommandName>({ name, args, headers }: Call<Name>) {
+        const command = commands[name];
+        if (!command) throw new Error(`no such command: ${name}`);
+        return command(args, headers);
+    }
     window.trevalon = {
-        async invoke(name, args, options) {
-            calls.push({ name, args, headers: options?.headers ?? {} });
-            const command = commands[name];
-            if (!command) throw new Error(`no such command: ${name}`);
-            return command(args, options?.headers ?? {});
+        invoke(name, args, options) {
+            const call = { name, args, headers: options?.headers ?? {} } as Call<CommandName>;
+            calls.push(call);
+            return answer(call);
         },
         readTimeZone: async () => [],
     };
-    return { calls, commands, named: (name: string) => calls.filter((call) => call.name === name) };
+    const named = <Name extends CommandName>(name: Name) =>
+        calls.filter((call): call is Call<Name> => call.name === name);
+    return { calls, commands, named, saveDraw };
 }
 
-export function refuse(code: string, message = ''): never {
+export function refuse(code: ErrorCode, message = ''): never {
     throw { code, message };
 }

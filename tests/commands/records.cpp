@@ -5,10 +5,10 @@
 
 #include "commands/CommandTable.h"
 
-// The interface is compiled against the names of the commands that there are.
-TEST(CommandTable, NamesAreKnownToTheInterface)
+// The interface is compiled against the commands that there are and their records.
+TEST(CommandTable, IsKnownToTheInterface)
 {
-    auto const* path = TEST_DATA "/../../ui/src/client/commandNames.ts";
+    auto const* path = TEST_DATA "/../../ui/src/client/records.ts";
     std::ifstream file(path);
     ASSERT_TRUE(file) << path << " cannot be found from here. Run this test with ctest.";
     std::stringstream text;

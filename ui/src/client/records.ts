@@ -1,0 +1,506 @@
+// Written from the program's commands and records by the test of its command table.
+
+export type Commands = {
+    compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
+    configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
+    confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
+    create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
+    desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
+    export_desktop_draw: { args: { programId: string; revision: number }; answer: SavedFileLocation };
+    export_desktop_roster_update: { args: { packageText: string; transferCode: string; token: string }; answer: SavedFileLocation };
+    find_workspace_slots_by_code: { args: { transferCode: string }; answer: WorkspaceSlotMatch[] };
+    get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
+    get_desktop_readiness: { args: Record<string, never>; answer: Readiness };
+    get_desktop_result_history: { args: { programId: string; performanceId: string }; answer: SavedResult[] };
+    get_desktop_results: { args: { programId: string }; answer: ResultsView };
+    get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
+    import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
+    import_workspace_slot: { args: { packageText: string; transferCode: string }; answer: WorkspaceSlotOpening };
+    list_workspace_slots: { args: Record<string, never>; answer: WorkspaceSlotSummary[] };
+    lock_desktop_roster: { args: Record<string, never>; answer: null };
+    open_desktop_backup_folder: { args: Record<string, never>; answer: null };
+    open_desktop_report_folder: { args: Record<string, never>; answer: null };
+    open_desktop_roster: { args: { transferCode: string }; answer: Roster };
+    open_workspace_slot: { args: { slotId: string; transferCode: string }; answer: WorkspaceSlotOpening };
+    prepare_desktop_report: { args: { selection: ReportSelection }; answer: ReportPreview };
+    preview_desktop_draw: { args: { programId: string; proposal: DrawProposal }; answer: DrawPreview };
+    preview_desktop_roster_update: { args: { packageText: string; transferCode: string }; answer: RosterUpdatePreview };
+    restore_desktop_backup: { args: Uint8Array; answer: WorkspaceRosterStatus };
+    restore_workspace_slot: { args: Uint8Array; answer: WorkspaceSlotOpening };
+    save_desktop_backup: { args: Record<string, never>; answer: SavedFileLocation };
+    save_desktop_draw: { args: { programId: string; proposal: DrawProposal; token: string; reason?: string | null; replaceConfirmed: boolean }; answer: ProgramDraw };
+    save_desktop_report_pdf: { args: { selection: ReportSelection; token: string }; answer: SavedFileLocation };
+    save_desktop_report_xlsx: { args: { selection: ReportSelection; token: string; bytesBase64: string }; answer: SavedFileLocation };
+    save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
+};
+
+export type ErrorCode =
+    | 'invalid_name'
+    | 'workspace_exists'
+    | 'workspace_busy'
+    | 'workspace_changed'
+    | 'managed_access_denied'
+    | 'managed_grant_expired'
+    | 'managed_grant_revision_changed'
+    | 'managed_access_unavailable'
+    | 'managed_exchange_upgrade_required'
+    | 'managed_operator_code_invalid'
+    | 'storage_unavailable'
+    | 'invalid_transfer_code'
+    | 'invalid_roster_package'
+    | 'unsupported_roster_version'
+    | 'roster_different_competition'
+    | 'roster_conflict'
+    | 'roster_not_imported'
+    | 'roster_platform_unavailable'
+    | 'draw_locked'
+    | 'draw_program_invalid'
+    | 'draw_unavailable'
+    | 'draw_input_invalid'
+    | 'draw_constraints_failed'
+    | 'draw_time_invalid'
+    | 'draw_stale'
+    | 'draw_confirmation_required'
+    | 'draw_revision_not_found'
+    | 'draw_export_unprepared'
+    | 'draw_lan_busy'
+    | 'draw_lan_lease_expired'
+    | 'draw_lan_conflict'
+    | 'results_unavailable'
+    | 'results_input_invalid'
+    | 'results_incomplete'
+    | 'results_stale'
+    | 'results_setup_required'
+    | 'results_setup_locked'
+    | 'results_correction_required'
+    | 'score_sync_invalid'
+    | 'score_sync_export_too_large'
+    | 'score_sync_pending'
+    | 'score_sync_stale'
+    | 'jumping_sync_invalid'
+    | 'jumping_sync_export_too_large'
+    | 'jumping_sync_pending'
+    | 'jumping_sync_stale'
+    | 'jumping_sync_setup_mismatch'
+    | 'report_invalid_selection'
+    | 'report_unavailable'
+    | 'report_stale'
+    | 'report_writing_failed'
+    | 'backup_invalid'
+    | 'backup_destination_not_empty'
+    | 'backup_writing_failed';
+
+export type DrawBreak = {
+    afterPosition: number;
+    durationSeconds: number;
+};
+
+export type DrawItem = {
+    performanceId: string;
+    position: number;
+    startNumber: string | null;
+    startsAt: string | null;
+};
+
+export type DrawList = {
+    source: 'imported' | 'generated' | 'manual';
+    items: DrawItem[];
+    importedRevision: number | null;
+    seed: string | null;
+    uniform: boolean | null;
+    finishesAt: string | null;
+    coreVersion: string | null;
+};
+
+export type DrawPreview = {
+    proposal: DrawProposal;
+    list: DrawList;
+    token: string;
+};
+
+export type DrawProposal = {
+    expectedRevision: number;
+    minRiderGap: number;
+    minHorseGap: number;
+    schedule: DrawSchedule | null;
+    order: string[] | null;
+    seed: string | null;
+};
+
+export type DrawRow = {
+    performanceId: string;
+    entryIds: string[];
+    startNumber: string | null;
+};
+
+export type DrawSchedule = {
+    startTime: string;
+    durationSeconds: number;
+    breaks: DrawBreak[];
+};
+
+export type DressageRecord = {
+    disposition: 'score' | 'eliminated' | 'withdrawn';
+    reason: 'retired' | 'veterinary_rejection' | 'other' | null;
+    schemeErrors: number;
+    technicalErrors: number;
+};
+
+export type JudgeAssignment = {
+    id: string;
+    position: 'C' | 'H' | 'B' | 'E' | 'M' | 'JURY';
+    judgePersonId: string;
+    judgeName: string;
+};
+
+export type JumpDecision = {
+    disposition: 'score' | 'retired' | 'eliminated';
+    reason: string | null;
+};
+
+export type JumpPhase = {
+    elapsed: string | null;
+    knockdowns: number | null;
+    waterFaults: number | null;
+    disobediences: number | null;
+    fallen: boolean | null;
+};
+
+export type JumpingSetup = {
+    revision: number;
+    timing: 'electronic' | 'hand';
+    timeAllowed: string[];
+    timeLimits: string[];
+    elapsedStep: string;
+};
+
+export type JumpingSyncConfirm = {
+    token: string;
+    operationId: string;
+    expectedRevision: number;
+    expectedSetupRevision: number;
+    operatorName: string;
+    reason: string | null;
+};
+
+export type JumpingSyncRow = {
+    performanceId: string;
+    token: string;
+    conflicted: boolean;
+    variants: JumpingSyncVariant[];
+};
+
+export type JumpingSyncStatus = {
+    rows: JumpingSyncRow[];
+};
+
+export type JumpingSyncVariant = {
+    operationId: string;
+    local: boolean;
+    setup: JumpingSetup;
+    setupMatches: boolean;
+    input: ResultInput;
+};
+
+export type ProgramDraw = {
+    revision: number;
+    rows: DrawRow[];
+    current: DrawList | null;
+    settings: DrawProposal | null;
+};
+
+export type ProgramReadiness = {
+    programId: string;
+    name: string;
+    admittedCount: number;
+    hasStartList: boolean;
+    judgingReady: boolean;
+    timingReady: boolean | null;
+    savedResultCount: number;
+};
+
+export type Readiness = {
+    appVersion: string;
+    schemaVersion: number;
+    programs: ProgramReadiness[];
+};
+
+export type ReportColumn = {
+    heading: string;
+    group: string | null;
+    width: number;
+};
+
+export type ReportDocument = {
+    kind: 'master_list' | 'start_list' | 'coordinator_start_list' | 'technical_results' | 'final_protocol';
+    title: string;
+    headings: string[];
+    warnings: string[];
+    preliminary: boolean;
+    sections: ReportSection[];
+};
+
+export type ReportPreview = {
+    token: string;
+    model: ReportDocument;
+};
+
+export type ReportRow = {
+    cells: string[];
+    entryIds: string[];
+    performanceId: string | null;
+    resultRevision: number | null;
+};
+
+export type ReportSection = {
+    heading: string;
+    programId: string;
+    classId: string | null;
+    judgingRevisionId: string | null;
+    notes: string[];
+    columns: ReportColumn[];
+    rows: ReportRow[];
+};
+
+export type ReportSelection = {
+    kind: 'master_list' | 'start_list' | 'coordinator_start_list' | 'technical_results' | 'final_protocol';
+    programId: string | null;
+    classId: string | null;
+};
+
+export type ResultElement = {
+    id: string;
+    label: string;
+    sourceNumber: string;
+    maxMark: string;
+    markStep: string;
+    coefficient: string;
+};
+
+export type ResultInput =
+    | { discipline: 'dressage'; sheets: ResultSheet[]; officialRecord: DressageRecord | null; }
+    | { discipline: 'show_jumping'; phases: JumpPhase[]; decision: JumpDecision | null; };
+
+export type ResultMark = {
+    elementId: string;
+    mark: string | null;
+};
+
+export type ResultPlace = {
+    classId: string;
+    entryId: string;
+    place: number | null;
+    shared: boolean;
+};
+
+export type ResultProfile = {
+    discipline: 'dressage' | 'show_jumping' | 'eventing';
+    label: string;
+    elements: ResultElement[];
+    phaseCount: number;
+    assignments: JudgeAssignment[];
+    decisionAssignmentId: string;
+};
+
+export type ResultRow = {
+    performanceId: string;
+    entryIds: string[];
+    position: number | null;
+    startNumber: string | null;
+    current: SavedResult | null;
+};
+
+export type ResultSaveCommand = {
+    expectedRevision: number;
+    expectedSetupRevision: number | null;
+    input: ResultInput;
+    paperConfirmed: boolean;
+    operatorName: string | null;
+    reason: string | null;
+};
+
+export type ResultSheet = {
+    assignmentId: string;
+    marks: ResultMark[];
+};
+
+export type ResultSummary = {
+    status: 'finished' | 'eliminated' | 'withdrawn';
+    finalPercentage: string | null;
+    medianPercentage: string | null;
+    meanScore: string | null;
+    maxMeanScore: string | null;
+    totalFaults: string | null;
+    rankingTime: string | null;
+};
+
+export type ResultsView = {
+    profile: ResultProfile;
+    jumpingSetup: JumpingSetup | null;
+    rows: ResultRow[];
+    places: ResultPlace[];
+};
+
+export type Roster = {
+    exportId: string;
+    exportedAt: string;
+    abiVersion: string;
+    coreVersion: string;
+    competition: RosterCompetition;
+    programs: RosterProgram[];
+    entries: RosterEntry[];
+};
+
+export type RosterChange = {
+    id: string;
+    kind: 'added' | 'removed' | 'changed';
+    previous: string | null;
+    incoming: string | null;
+    fields: string[];
+};
+
+export type RosterClass = {
+    id: string;
+    name: string;
+    isTeam: boolean;
+};
+
+export type RosterComparison = {
+    currentVersion: string;
+    incomingVersion: string;
+    currentExportedAt: string;
+    incomingExportedAt: string;
+    competition: RosterChange | null;
+    programs: RosterChange[];
+    entries: RosterChange[];
+    starts: RosterChange[];
+};
+
+export type RosterCompetition = {
+    id: string;
+    name: string;
+    timezone: string;
+    startsOn: string;
+    endsOn: string;
+    rosterVersion: string;
+};
+
+export type RosterDraw = {
+    id: string;
+    revision: number;
+    sourceVersion: string;
+    items: RosterStart[];
+};
+
+export type RosterEntry = {
+    id: string;
+    programId: string;
+    classId: string;
+    performanceId: string | null;
+    athleteId: string;
+    athleteName: string;
+    horseId: string;
+    horseName: string;
+    teamName: string | null;
+};
+
+export type RosterJudging = {
+    id: string;
+    revision: number;
+    coreVersion: string;
+    profileId: string;
+    profileVersion: number;
+    assignments: JudgeAssignment[];
+};
+
+export type RosterProfile = {
+    schemaVersion: number;
+    profileId: string;
+    profileVersion: number;
+};
+
+export type RosterProgram = {
+    id: string;
+    testId: string;
+    name: string;
+    discipline: 'dressage' | 'show_jumping' | 'eventing';
+    day: string;
+    arena: string | null;
+    startsAt: string | null;
+    orderInDay: number | null;
+    regulationRevisionId: string | null;
+    classes: RosterClass[];
+    profile: RosterProfile | null;
+    judging: RosterJudging | null;
+    draw: RosterDraw | null;
+};
+
+export type RosterStart = {
+    performanceId: string;
+    position: number;
+    startNumber: string | null;
+    startsAt: string | null;
+};
+
+export type RosterUpdateBlocker = {
+    kind: 'competition' | 'older_export' | 'core_version' | 'programs' | 'program' | 'judging' | 'classes' | 'entry' | 'existing_performance' | 'incoming_start' | 'imported_starts' | 'pending_scores' | 'pending_jumping' | 'lan_draw' | 'no_additions';
+    id: string | null;
+};
+
+export type RosterUpdatePreview = {
+    comparison: RosterComparison;
+    blockers: RosterUpdateBlocker[];
+    addedEntries: number;
+    addedClasses: number;
+    token: string;
+};
+
+export type SavedFileLocation = {
+    filename: string;
+    directory: string;
+};
+
+export type SavedResult = {
+    revision: number;
+    input: ResultInput;
+    paperConfirmed: boolean;
+    operatorName: string | null;
+    reason: string | null;
+    summary: ResultSummary | null;
+};
+
+export type Workspace = {
+    name: string;
+};
+
+export type WorkspaceRosterStatus = {
+    status: WorkspaceSummary;
+    roster: Roster;
+};
+
+export type WorkspaceSlotMatch = {
+    id: string;
+    name: string;
+    startsOn: string;
+    endsOn: string;
+};
+
+export type WorkspaceSlotOpening = {
+    slotId: string;
+    epoch: string;
+    status: WorkspaceSummary;
+    roster: Roster;
+};
+
+export type WorkspaceSlotSummary = {
+    id: string;
+    rosterImported: boolean;
+    unavailable?: boolean;
+};
+
+export type WorkspaceSummary = {
+    schemaVersion: number;
+    workspace: Workspace | null;
+    operationCount: number;
+    rosterImported: boolean;
+};
