@@ -61,6 +61,39 @@ TEST(JsonRecord, AcceptsTheOtherFormsOfTheSameRecord)
     EXPECT_EQ(json::read<Draw>(R"(["imported",[],[],[1,2,3],[],null,true,"",1,"00000000000000000000000000000001",null])")->trusted, 7);
 }
 
+TEST(JsonRecord, HasItsTypeInTypeScript)
+{
+    json::TypeScript types;
+    EXPECT_EQ(types.name<std::vector<std::optional<Draw>>>(), "(Draw | null)[]");
+    EXPECT_EQ(types.name<Message>(), "Message");
+    EXPECT_THAT(types.declarations(), testing::EndsWith(R"(
+export type Draw = {
+    source: 'imported' | 'generated';
+    starts: Start[];
+    clock: [string, number][];
+    salt: number[];
+    sealed: number[];
+    points: number | null;
+    isGone?: boolean;
+    token: string;
+    ratio: number;
+    id: string;
+    extra: unknown;
+    trusted: number;
+};
+
+export type Message =
+    | { kind: 'start'; name: string; position: number; mark: string | null; }
+    | { kind: 'nothing'; };
+
+export type Start = {
+    name: string;
+    position: number;
+    mark: string | null;
+};
+)"));
+}
+
 TEST(JsonRecord, ATagMayStandAnywhere)
 {
     Message const start { Start { "a", 1, {} } };
