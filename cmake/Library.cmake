@@ -30,6 +30,7 @@ function(trevalon_library name)
     if(tests)
         add_executable(test-${name} ${tests})
         target_link_libraries(test-${name} PRIVATE ${name} ${LIBRARY_TEST_LINKS} GTest::gmock GTest::gtest_main)
+        target_include_directories(test-${name} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
         # Tests run in the build folder and name files from there, so that every checkout compiles the same text.
         file(RELATIVE_PATH data_folder ${CMAKE_BINARY_DIR} ${PROJECT_SOURCE_DIR}/tests/${name})
         target_compile_definitions(test-${name} PRIVATE TEST_DATA="${data_folder}")

@@ -3,8 +3,8 @@
 #include <atomic>
 #include <latch>
 
+#include "base/BackgroundJob.h"
 #include "base/BreakableMutex.h"
-#include "base/StoppableWorker.h"
 #include "base/WorkerPool.h"
 
 using namespace std::chrono_literals;
@@ -44,20 +44,41 @@ TEST(WorkerPool, BlockedTasksDoNotHoldUpOthersAndFinishWaitsForAll)
     EXPECT_EQ(ended, 20);
 }
 
-TEST(StoppableWorker, StopsInItsSleepAndReportsAnAbnormalEnd)
+TEST(BackgroundJob, StopsInItsSleepAndSaysHowItEnded)
 {
-    auto sleeping = StoppableWorker::start([](std::stop_token stop) { EXPECT_FALSE(sleep_unless_stopped(stop, 1h)); });
+    auto sleeping = BackgroundJob::start("a-name-longer-than-the-system-takes", [](std::stop_token stop) -> Result<> {
+        EXPECT_FALSE(sleep_unless_stopped(stop, 1h));
+        return fail(ErrorCode::draw_lan_busy);
+    });
     ASSERT_TRUE(sleeping);
     EXPECT_FALSE(sleeping->has_ended());
-    EXPECT_TRUE(sleeping->stop());
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(sleeping->stop().error(), ErrorCode::draw_lan_busy);
     EXPECT_TRUE(sleeping->has_ended());
 
-    auto failing = StoppableWorker::start([](std::stop_token stop) {
+    auto throwing = BackgroundJob::start("throwing", [](std::stop_token stop) -> Result<> {
         if (sleep_unless_stopped(stop, 1ms))
             throw std::bad_alloc();
+        return {};
     });
-    while (!failing->has_ended())
+    while (!throwing->has_ended())
         std::this_thread::yield();
-    for (int i = 0; i < 2; ++i)
-        EXPECT_EQ(failing->stop().error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(throwing->stop().error(), ErrorCode::storage_unavailable);
+}
+
+TEST(JobStatus, TellsEveryChangeByItsRevisionAndNothingElse)
+{
+    JobStatus<int> received;
+    auto job = BackgroundJob::start("counting", [&](std::stop_token) -> Result<> {
+        for (int i = 0; i < 1000; ++i) {
+            received.change([](int& count) { ++count; });
+            received.change([](int&) {});
+        }
+        return {};
+    });
+    while (!job->has_ended()) {
+        auto const [revision, count] = received.read();
+        EXPECT_EQ(revision, count);
+    }
+    EXPECT_EQ(received.read().revision, 1000);
 }

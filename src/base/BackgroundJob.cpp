@@ -1,39 +1,45 @@
-#include "base/StoppableWorker.h"
+#include "base/BackgroundJob.h"
+
+#include <pthread.h>
 
 #include <condition_variable>
-#include <mutex>
 #include <system_error>
 
-Result<StoppableWorker> StoppableWorker::start(std::function<void(std::stop_token)> body)
+Result<BackgroundJob> BackgroundJob::start(std::string name, Body body)
 {
-    StoppableWorker worker;
-    std::packaged_task<void(std::stop_token)> task(std::move(body));
-    worker.m_end = task.get_future();
+    constexpr std::size_t longest_name = 15;
+    name.resize(std::min(name.size(), longest_name));
+
+    BackgroundJob job;
+    std::packaged_task<Result<>(std::stop_token)> task([name = std::move(name), body = std::move(body)](std::stop_token stop) {
+        pthread_setname_np(pthread_self(), name.c_str());
+        return body(std::move(stop));
+    });
+    job.m_end = task.get_future();
     try {
-        worker.m_thread = std::jthread(std::move(task));
+        job.m_thread = std::jthread(std::move(task));
     } catch (std::system_error const&) {
         return fail(ErrorCode::storage_unavailable);
     }
-    return worker;
+    return job;
 }
 
-bool StoppableWorker::has_ended() const
+bool BackgroundJob::has_ended() const
 {
     return m_end.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
 }
 
-Result<> StoppableWorker::stop()
+Result<> BackgroundJob::stop()
 {
     if (m_thread.joinable()) {
         m_thread.request_stop();
         m_thread.join();
     }
     try {
-        m_end.get();
+        return m_end.get();
     } catch (...) {
         return fail(ErrorCode::storage_unavailable);
     }
-    return {};
 }
 
 bool sleep_unless_stopped(std::stop_token const& stop, std::chrono::milliseconds duration)

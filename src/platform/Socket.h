@@ -1,0 +1,93 @@
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <stop_token>
+#include <string>
+
+#include "base/Bytes.h"
+#include "base/Result.h"
+
+// TCP over IPv4. A request to stop breaks off whatever a socket waits for, at once.
+
+struct Ipv4Endpoint {
+    std::array<std::uint8_t, 4> address;
+    std::uint16_t port;
+
+    // 192.168.1.10:47652
+    std::string text() const;
+
+    bool operator==(Ipv4Endpoint const&) const = default;
+};
+
+// Nothing for anything but four numbers from 0 to 255 without leading zeros, separated by full stops.
+std::optional<std::array<std::uint8_t, 4>> parse_ipv4_address(std::string const&);
+
+enum class SocketError : std::uint8_t {
+    timed_out,
+    stopped,
+    ended, // by the partner, before all was read
+    disconnected, // refused, unreachable, reset
+    failed,
+};
+
+class Socket {
+public:
+    using Deadline = std::chrono::steady_clock::time_point;
+
+    static Result<Socket, SocketError> connect(Ipv4Endpoint const&, std::chrono::milliseconds longest, std::stop_token);
+
+    Socket(Socket&&) noexcept;
+    Socket& operator=(Socket&&) = delete;
+    ~Socket();
+
+    Ipv4Endpoint const& partner() const { return m_partner; }
+
+    // By when everything that follows must have been read and written, however slowly the partner sends. Nothing is
+    // before a deadline is set.
+    void set_deadline(Deadline deadline) { m_deadline = deadline; }
+
+    // All of the bytes.
+    Result<void, SocketError> write(ByteView);
+    Result<void, SocketError> read(std::span<std::uint8_t>);
+
+private:
+    friend class Listener;
+
+    Socket(int descriptor, Ipv4Endpoint const& partner, std::stop_token stop)
+        : m_descriptor(descriptor)
+        , m_partner(partner)
+        , m_stop(std::move(stop))
+    {
+    }
+
+    // Moves as many of the bytes as it can at once, with the system's function for it, until all have been moved.
+    Result<void, SocketError> move_all(auto bytes, short ready_event, auto move_some);
+
+    int m_descriptor;
+    Ipv4Endpoint m_partner;
+    std::stop_token m_stop;
+    Deadline m_deadline {};
+};
+
+class Listener {
+public:
+    static Result<Listener, SocketError> open(Ipv4Endpoint const&, std::stop_token);
+
+    Ipv4Endpoint const& endpoint() const { return m_socket.partner(); }
+
+    // Waits at most so long, and answers nothing when nobody came or the system has no room for a connection just now.
+    // After a failure nobody will ever come. The connection hears the same request to stop.
+    Result<std::optional<Socket>, SocketError> accept(std::chrono::milliseconds longest);
+
+private:
+    explicit Listener(Socket socket)
+        : m_socket(std::move(socket))
+    {
+    }
+
+    Socket m_socket;
+};

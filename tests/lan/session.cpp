@@ -1,0 +1,176 @@
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "lan/DrawExchange.h"
+#include "platform/Sealing.h"
+#include "support/ConnectedSockets.h"
+
+using namespace std::chrono_literals;
+
+static Bytes32 const key { 1 };
+static Bytes32 const roster { 2 };
+static std::string const hello = "trevalon.desktop-draw-lan:1";
+
+static std::string describe(LanError const& error)
+{
+    if (auto const* refusal = std::get_if<LanRefusal>(&error))
+        return *refusal == LanRefusal::malformed ? "malformed" : "unauthenticated";
+    if (auto const* failure = std::get_if<WorkspaceError>(&error))
+        return std::string(error_code_name(failure->code));
+    switch (std::get<SocketError>(error)) {
+    case SocketError::timed_out:
+        return "timed out";
+    case SocketError::stopped:
+        return "stopped";
+    default:
+        return "broken";
+    }
+}
+
+static std::string describe(auto const& result)
+{
+    return result ? "ok" : describe(result.error());
+}
+
+static Result<Bytes> reply_backwards(ByteView request)
+{
+    if (text_of(request) == "fail")
+        return fail(ErrorCode::draw_unavailable);
+    return Bytes(request.rbegin(), request.rend());
+}
+
+// The partner of one end, written from the description of the wire alone.
+struct ScriptedPartner {
+    Socket& socket;
+    Bytes transcript {};
+
+    void send(ByteView bytes) { EXPECT_TRUE(socket.write(bytes)); }
+    Bytes receive(std::size_t size)
+    {
+        Bytes bytes(size);
+        EXPECT_TRUE(socket.read(bytes));
+        return bytes;
+    }
+    Bytes seal(std::string_view label, ByteView record) { return seal_record(key, join_bytes(transcript, label), record).value(); }
+
+    void greet_as_peer()
+    {
+        socket.set_deadline(std::chrono::steady_clock::now() + 1min);
+        send(join_bytes(hello, Bytes32 { 7 }));
+        transcript = join_bytes(hello, roster, Bytes32 { 7 }, receive(32));
+        EXPECT_EQ(open_sealed_record(key, join_bytes(transcript, "host-proof"), receive(30)).value(), Bytes { 1 });
+    }
+};
+
+TEST(LanSession, CarriesOneRequestAndItsReply)
+{
+    ConnectedSockets ends;
+    auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+    auto const reply = exchange_draw_request_as_peer(std::move(ends.peer), key, roster, bytes_of("request"));
+    EXPECT_EQ(text_of(reply.value()), "tseuqer");
+    EXPECT_EQ(describe(host.get()), "ok");
+}
+
+TEST(LanSession, SpeaksTheWireToTheByte)
+{
+    ConnectedSockets ends;
+    auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+    ScriptedPartner peer { ends.peer };
+    peer.greet_as_peer();
+    peer.send(peer.seal("peer-proof", Bytes { 1 }));
+    peer.send(join_bytes(std::uint32_t { 32 }, peer.seal("draw-request", bytes_of("abc"))));
+    EXPECT_EQ(peer.receive(4), (Bytes { 0, 0, 0, 32 }));
+    EXPECT_EQ(text_of(open_sealed_record(key, join_bytes(peer.transcript, "draw-reply"), peer.receive(32)).value()), "cba");
+    EXPECT_EQ(describe(host.get()), "ok");
+}
+
+TEST(LanSession, RefusesStrangersAndForeignRecords)
+{
+    struct {
+        char const* what;
+        char const* refusal;
+        std::function<void(ScriptedPartner&)> act;
+    } const cases[] {
+        { "another exchange", "malformed", [](ScriptedPartner& peer) {
+             peer.socket.set_deadline(std::chrono::steady_clock::now() + 1min);
+             peer.send(bytes_of("trevalon.desktop-score-lan:1"));
+         } },
+        { "a reflected proof", "unauthenticated", [](ScriptedPartner& peer) {
+             peer.greet_as_peer();
+             peer.send(peer.seal("host-proof", Bytes { 1 }));
+         } },
+        { "a proof of nothing", "unauthenticated", [](ScriptedPartner& peer) {
+             peer.greet_as_peer();
+             peer.send(peer.seal("peer-proof", Bytes { 0 }));
+         } },
+        { "a record of another connection", "unauthenticated", [](ScriptedPartner& peer) {
+             peer.greet_as_peer();
+             peer.transcript.back() ^= 1;
+             peer.send(peer.seal("peer-proof", Bytes { 1 }));
+         } },
+        { "a frame without content", "malformed", [](ScriptedPartner& peer) {
+             peer.greet_as_peer();
+             peer.send(join_bytes(peer.seal("peer-proof", Bytes { 1 }), std::uint32_t { 29 }));
+         } },
+        { "an oversized frame", "malformed", [](ScriptedPartner& peer) {
+             peer.greet_as_peer();
+             peer.send(join_bytes(peer.seal("peer-proof", Bytes { 1 }), std::uint32_t { (1 << 20) + 30 }));
+         } },
+        { "a request that nobody can answer", "draw_unavailable", [](ScriptedPartner& peer) {
+             peer.greet_as_peer();
+             peer.send(join_bytes(peer.seal("peer-proof", Bytes { 1 }), std::uint32_t { 33 }, peer.seal("draw-request", bytes_of("fail"))));
+         } },
+        { "a partner who leaves", "broken", [](ScriptedPartner& peer) {
+             peer.greet_as_peer();
+             auto const leaving = std::move(peer.socket);
+         } },
+    };
+    for (auto const& [what, refusal, act] : cases) {
+        ConnectedSockets ends;
+        auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+        ScriptedPartner peer { ends.peer };
+        act(peer);
+        EXPECT_EQ(describe(host.get()), refusal) << what;
+    }
+
+    for (auto const& [other_key, other_roster] : { std::pair { Bytes32 { 9 }, roster }, std::pair { key, Bytes32 { 9 } } }) {
+        ConnectedSockets ends;
+        auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), other_key, other_roster, reply_backwards); });
+        EXPECT_EQ(describe(exchange_draw_request_as_peer(std::move(ends.peer), key, roster, bytes_of("request"))), "unauthenticated");
+        EXPECT_EQ(describe(host.get()), "broken");
+    }
+}
+
+TEST(LanSession, SendsNothingThatThePartnerWouldRefuse)
+{
+    ConnectedSockets ends;
+    auto host = std::async([&] { return LanSession::open(std::move(ends.host), LanMode::host, hello, key, roster); });
+    auto peer = LanSession::open(std::move(ends.peer), LanMode::peer, hello, key, roster).value();
+    auto partner = host.get().value();
+    Bytes const longest(16 << 20);
+    EXPECT_EQ(describe(peer.write_frame("peer-packet", {}, longest.size())), "malformed");
+    EXPECT_EQ(describe(peer.write_frame("peer-packet", longest, longest.size() - 1)), "malformed");
+
+    auto received = std::async([&] { return partner.read_frame("peer-packet", longest.size()); });
+    EXPECT_EQ(describe(peer.write_frame("peer-packet", longest, longest.size())), "ok");
+    EXPECT_EQ(received.get().value(), longest);
+    EXPECT_EQ(describe(partner.write_fingerprint("host-fingerprint", roster)), "ok");
+    EXPECT_EQ(peer.read_fingerprint("host-fingerprint").value(), roster);
+}
+
+TEST(LanSession, CutsOffWhoDoesNotFinishTheHandshakeInThreeSeconds)
+{
+    ConnectedSockets ends;
+    auto const start = std::chrono::steady_clock::now();
+    auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+    ScriptedPartner peer { ends.peer };
+    peer.greet_as_peer();
+    for (auto byte : peer.seal("peer-proof", Bytes { 1 })) {
+        if (!peer.socket.write({ &byte, 1 }))
+            break;
+        std::this_thread::sleep_for(150ms);
+    }
+    EXPECT_EQ(describe(host.get()), "timed out");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
