@@ -159,7 +159,8 @@ struct Type<std::optional<T>> {
 
     static Result<> read(Node const& node, std::optional<T>& value)
     {
-        if (node.kind == Node::Kind::Null) {
+        // What is absent within an optional optional is null; without its key the whole is absent.
+        if (node.kind == Node::Kind::Null && !IsOptional<T>) {
             value.reset();
             return {};
         }

@@ -24,8 +24,16 @@ std::string TypeScript::list_of(std::string element)
 std::string TypeScript::members(Table const& table, std::string_view separator)
 {
     std::string text;
-    for (auto const& field : table.fields)
-        text += fmt::format("{}{}{}: {};", separator, field.key, field.is_left_out ? "?" : "", field.typescript(*this));
+    for (auto const& field : table.fields) {
+        std::string_view optional;
+        auto type = field.typescript(*this);
+        if (field.is_left_out) {
+            optional = "?";
+            if (constexpr std::string_view null = " | null"; type.ends_with(null))
+                type.resize(type.size() - null.size());
+        }
+        text += fmt::format("{}{}{}: {};", separator, field.key, optional, type);
+    }
     return text;
 }
 

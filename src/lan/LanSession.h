@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <string_view>
 #include <variant>
 
@@ -28,6 +29,7 @@ enum class LanMode : std::uint8_t {
     host,
     peer,
 };
+constexpr std::array<std::string_view, 2> spellings(LanMode) { return { "host", "peer" }; }
 
 enum class LanRefusal : std::uint8_t {
     unauthenticated, // another key or another binding, or a record that someone changed

@@ -1,0 +1,58 @@
+#include "exchange/ExchangeRecords.h"
+
+static constexpr json::Field cell_fields[] {
+    json::field<&DesktopScoreCell::program_id>("programId"),
+    json::field<&DesktopScoreCell::program_label>("programLabel"),
+    json::field<&DesktopScoreCell::performance_id>("performanceId"),
+    json::field<&DesktopScoreCell::pair_label>("pairLabel"),
+    json::field<&DesktopScoreCell::assignment_id>("assignmentId"),
+    json::field<&DesktopScoreCell::judge_label>("judgeLabel"),
+    json::field<&DesktopScoreCell::element_id>("elementId"),
+    json::field<&DesktopScoreCell::element_label>("elementLabel"),
+    json::field<&DesktopScoreCell::versions>("versions"),
+    json::field<&DesktopScoreCell::local_mark>("localMark").left_out(),
+    json::field<&DesktopScoreCell::conflicted>("conflicted"),
+    json::field<&DesktopScoreCell::revision>("revision"),
+};
+json::Table const DesktopScoreCell::fields { "DesktopScoreCell", json::closed, cell_fields };
+
+static constexpr json::Field state_fields[] {
+    json::field<&DesktopScoreSyncState::operation_count>("operationCount"),
+    json::field<&DesktopScoreSyncState::cells>("cells"),
+};
+json::Table const DesktopScoreSyncState::fields { "DesktopScoreSyncState", json::closed, state_fields };
+
+static constexpr json::Field resolution_fields[] {
+    json::field<&DesktopScoreSyncResolution::program_id>("programId"),
+    json::field<&DesktopScoreSyncResolution::performance_id>("performanceId"),
+    json::field<&DesktopScoreSyncResolution::assignment_id>("assignmentId"),
+    json::field<&DesktopScoreSyncResolution::element_id>("elementId"),
+    json::field<&DesktopScoreSyncResolution::revision>("revision"),
+    json::field<&DesktopScoreSyncResolution::mark>("mark"),
+};
+json::Table const DesktopScoreSyncResolution::fields { "DesktopScoreSyncResolution", json::closed, resolution_fields };
+
+static constexpr json::Field import_fields[] {
+    json::field<&DesktopScoreSyncImport::added>("added"),
+    json::field<&DesktopScoreSyncImport::duplicates>("duplicates"),
+    json::field<&DesktopScoreSyncImport::state>("state"),
+};
+json::Table const DesktopScoreSyncImport::fields { "DesktopScoreSyncImport", json::closed, import_fields };
+
+static constexpr json::Field export_fields[] {
+    json::field<&DesktopScoreSyncExport::file_name>("fileName"),
+    json::field<&DesktopScoreSyncExport::path>("path"),
+    json::field<&DesktopScoreSyncExport::operation_count>("operationCount"),
+};
+json::Table const DesktopScoreSyncExport::fields { "DesktopScoreSyncExport", json::closed, export_fields };
+
+static constexpr json::Field lan_status_fields[] {
+    json::field<&DesktopScoreLanStatus::mode>("mode"),
+    json::field<&DesktopScoreLanStatus::address>("address"),
+    json::field<&DesktopScoreLanStatus::state>("state"),
+    json::field<&DesktopScoreLanStatus::received>("received"),
+    json::field<&DesktopScoreLanStatus::revision>("revision"),
+    json::field<&DesktopScoreLanStatus::last_successful_at>("lastSuccessfulAt"),
+    json::field<&DesktopScoreLanStatus::message>("message"),
+};
+json::Table const DesktopScoreLanStatus::fields { "DesktopScoreLanStatus", json::closed, lan_status_fields };
