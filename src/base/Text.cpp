@@ -47,6 +47,13 @@ std::size_t count_characters(std::string_view text)
     return static_cast<std::size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xc0) != 0x80; }));
 }
 
+std::size_t count_utf16_units(std::string_view text)
+{
+    // Only characters of four bytes take two units.
+    auto const pairs = std::ranges::count_if(text, [](char byte) { return (byte & 0xf8) == 0xf0; });
+    return count_characters(text) + static_cast<std::size_t>(pairs);
+}
+
 bool has_control_character(std::string_view text, std::string_view allowed)
 {
     auto previous = '\0';

@@ -16,6 +16,9 @@ std::string to_lower(std::string_view);
 // The number of Unicode characters (scalar values) in valid UTF-8.
 std::size_t count_characters(std::string_view);
 
+// The length of valid UTF-8 in UTF-16, by which pages limit their fields.
+std::size_t count_utf16_units(std::string_view);
+
 // Whether valid UTF-8 has a character below U+0020 or from U+007F to U+009F, other than the allowed ones.
 bool has_control_character(std::string_view, std::string_view allowed = {});
 

@@ -29,6 +29,18 @@ std::optional<Uuid> Uuid::parse_hyphenated(std::string_view text)
     return parse(text);
 }
 
+std::optional<Uuid> Uuid::parse_any_form(std::string_view text)
+{
+    constexpr std::string_view urn = "urn:uuid:";
+    if (text.size() == 32)
+        return text.find('-') == text.npos ? parse(text) : std::nullopt;
+    if (text.starts_with('{') && text.ends_with('}'))
+        return parse_hyphenated(text.substr(1, text.size() - 2));
+    if (std::ranges::equal(text.substr(0, urn.size()), urn, {}, [](char character) { return std::tolower(character); }))
+        return parse_hyphenated(text.substr(urn.size()));
+    return parse_hyphenated(text);
+}
+
 std::optional<Uuid> Uuid::parse_canonical(std::string_view text)
 {
     auto is_capital = [](char character) { return character >= 'A' && character <= 'F'; };

@@ -21,6 +21,9 @@ struct Uuid {
     // The hyphens where to_string writes them, digits of either case.
     static std::optional<Uuid> parse_hyphenated(std::string_view text);
 
+    // As other programs write it: 32 digits of either case, plain or hyphenated, and then perhaps in braces or as a URN.
+    static std::optional<Uuid> parse_any_form(std::string_view text);
+
     // Exactly the text that to_string writes. Identifiers in this form are the same when their texts are.
     static std::optional<Uuid> parse_canonical(std::string_view text);
 

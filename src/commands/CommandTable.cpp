@@ -12,6 +12,7 @@ CommandTable const& all_commands()
         result_commands(),
         report_commands(),
         backup_commands(),
+        account_commands(),
     };
     return commands;
 }

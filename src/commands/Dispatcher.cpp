@@ -23,9 +23,9 @@ Answer perform(Command const& command, ApplicationState& state, Call& call)
 
 }
 
-Dispatcher::Dispatcher(std::filesystem::path data_folder, CommandTable const& commands)
+Dispatcher::Dispatcher(std::filesystem::path data_folder, CommandTable const& commands, Surroundings surroundings)
     : m_commands(commands)
-    , m_state { std::move(data_folder) }
+    , m_state { std::move(data_folder), std::move(surroundings) }
 {
 }
 
@@ -63,6 +63,7 @@ void Dispatcher::close()
         std::lock_guard lock(m_mutex);
         m_closed = true;
     }
+    m_state.https.stop();
     // Commands may wait for a background session, and the last of them may still start one.
     (void)m_state.session.stop_background_sessions();
     m_workers.finish();

@@ -7,7 +7,7 @@
 // never waits for a database, a file or the network.
 class Dispatcher {
 public:
-    explicit Dispatcher(std::filesystem::path data_folder, CommandTable const& = all_commands());
+    explicit Dispatcher(std::filesystem::path data_folder, CommandTable const& = all_commands(), Surroundings = {});
     ~Dispatcher() { close(); }
 
     void dispatch(Call);

@@ -1,13 +1,30 @@
 #pragma once
 
+#include "service/Account.h"
 #include "session/DesktopDrawSession.h"
 #include "session/WorkspaceScopes.h"
+
+// What the program meets outside itself. The window leaves all of it as it is here. There is no setting for it: only another
+// program, such as one for tests, can put something else in its place.
+struct Surroundings {
+    // A port of this computer that takes the place of the web service's hosts.
+    std::optional<std::uint16_t> web_service_port {};
+    // The PEM file with the only authority that HTTPS trusts, in place of those of the system.
+    std::optional<std::filesystem::path> certificate_authority {};
+};
 
 // What the commands share for as long as the program runs. Each object guards itself with locks of its own.
 struct ApplicationState {
     // Where the program keeps everything. The workspace that is not in a slot lies directly in it.
     std::filesystem::path data_folder;
+    Surroundings surroundings {};
 
-    WorkspaceScopes scopes;
-    DesktopDrawSession session;
+    WorkspaceScopes scopes {};
+    DesktopDrawSession session {};
+
+    HttpsClient https { surroundings.certificate_authority };
+    WebService web_service { https, surroundings.web_service_port };
+    // Whoever uses the account holds this lock, also while the service is asked.
+    BreakableMutex account_lock {};
+    Account account { web_service };
 };

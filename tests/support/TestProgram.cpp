@@ -35,7 +35,7 @@ std::string text_at(json::Value const& answer, std::string_view key)
     return value ? *value->get<std::string>() : "";
 }
 
-TestProgram::TestProgram(CommandTable const& commands)
-    : dispatcher(data_folder.path, commands)
+TestProgram::TestProgram(CommandTable const& commands, Surroundings surroundings)
+    : dispatcher(data_folder.path, commands, std::move(surroundings))
 {
 }

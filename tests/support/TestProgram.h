@@ -52,7 +52,11 @@ std::string text_at(json::Value const& answer, std::string_view key);
 // The program within the test.
 class TestProgram : public TestClient {
 public:
-    explicit TestProgram(CommandTable const& = all_commands());
+    explicit TestProgram(CommandTable const& = all_commands(), Surroundings = {});
+    explicit TestProgram(Surroundings surroundings)
+        : TestProgram(all_commands(), std::move(surroundings))
+    {
+    }
 
     TemporaryFolder const data_folder;
     // In place of the window that prints what the page shows.

@@ -2,13 +2,17 @@
 
 export type Commands = {
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
+    complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
+    download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage };
     export_desktop_draw: { args: { programId: string; revision: number }; answer: SavedFileLocation };
     export_desktop_roster_update: { args: { packageText: string; transferCode: string; token: string }; answer: SavedFileLocation };
     find_workspace_slots_by_code: { args: { transferCode: string }; answer: WorkspaceSlotMatch[] };
+    get_desktop_account: { args: Record<string, never>; answer: AccountStatus };
+    get_desktop_account_competition_access: { args: { competitionId: string }; answer: AccountAccess };
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
     get_desktop_readiness: { args: Record<string, never>; answer: Readiness };
     get_desktop_result_history: { args: { programId: string; performanceId: string }; answer: SavedResult[] };
@@ -18,6 +22,8 @@ export type Commands = {
     import_workspace_slot: { args: { packageText: string; transferCode: string }; answer: WorkspaceSlotOpening };
     list_workspace_slots: { args: Record<string, never>; answer: WorkspaceSlotSummary[] };
     lock_desktop_roster: { args: Record<string, never>; answer: null };
+    login_desktop_account: { args: { channel: string; email: string; password: string }; answer: AccountStatus };
+    logout_desktop_account: { args: Record<string, never>; answer: AccountStatus };
     open_desktop_backup_folder: { args: Record<string, never>; answer: null };
     open_desktop_report_folder: { args: Record<string, never>; answer: null };
     open_desktop_roster: { args: { transferCode: string }; answer: Roster };
@@ -25,6 +31,7 @@ export type Commands = {
     prepare_desktop_report: { args: { selection: ReportSelection }; answer: ReportPreview };
     preview_desktop_draw: { args: { programId: string; proposal: DrawProposal }; answer: DrawPreview };
     preview_desktop_roster_update: { args: { packageText: string; transferCode: string }; answer: RosterUpdatePreview };
+    refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
     restore_desktop_backup: { args: Uint8Array; answer: WorkspaceRosterStatus };
     restore_workspace_slot: { args: Uint8Array; answer: WorkspaceSlotOpening };
     save_desktop_backup: { args: Record<string, never>; answer: SavedFileLocation };
@@ -89,6 +96,31 @@ export type ErrorCode =
     | 'backup_invalid'
     | 'backup_destination_not_empty'
     | 'backup_writing_failed';
+
+export type AccountAccess = {
+    export: boolean;
+    secondFactorRequired: boolean;
+};
+
+export type AccountCompetition = {
+    id: string;
+    name: string;
+    status: 'draft' | 'published' | 'registration_open' | 'registration_closed' | 'in_progress' | 'finished' | 'cancelled';
+    startsOn: string;
+    endsOn: string;
+    venue: string | null;
+};
+
+export type AccountPackage = {
+    packageText: string;
+    transferCode: string;
+};
+
+export type AccountStatus =
+    | { kind: 'signedOut'; logoutConfirmed: boolean | null; }
+    | { kind: 'secondFactor'; channel: 'production' | 'test'; recoveryAvailable: boolean; }
+    | { kind: 'connected'; channel: 'production' | 'test'; name: string; secondFactorPassed: boolean; competitions: AccountCompetition[]; }
+    | { kind: 'offline'; channel: 'production' | 'test'; };
 
 export type DrawBreak = {
     afterPosition: number;

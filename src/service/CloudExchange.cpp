@@ -1,0 +1,74 @@
+#include "service/CloudExchange.h"
+
+#include "json/Record.h"
+
+namespace {
+
+struct ConflictResponse {
+    std::string code;
+
+    static json::Table const fields;
+};
+constexpr json::Field conflict_fields[] {
+    json::field<&ConflictResponse::code>("code"),
+};
+json::Table const ConflictResponse::fields { "ConflictResponse", json::open, conflict_fields };
+
+CloudExchangeFailure failure_of(HttpsFailure failure)
+{
+    switch (failure) {
+    case HttpsFailure::NotConnected:
+        return CloudExchangeFailure::NotConnected;
+    case HttpsFailure::Interrupted:
+        return CloudExchangeFailure::Interrupted;
+    default:
+        return CloudExchangeFailure::Rejected;
+    }
+}
+
+CloudExchangeFailure refusal_of(HttpsReply const& reply)
+{
+    switch (reply.status) {
+    case 401:
+    case 403:
+    case 404:
+    case 410:
+        return CloudExchangeFailure::AccessEnded;
+    case 408:
+    case 425:
+    case 429:
+        return CloudExchangeFailure::Interrupted;
+    case 409: {
+        auto const conflict = json::read<ConflictResponse>(reply.body);
+        return conflict && conflict->code == "score_cloud_roster_stale" ? CloudExchangeFailure::RosterStale : CloudExchangeFailure::Rejected;
+    }
+    default:
+        return reply.status >= 500 && reply.status <= 599 ? CloudExchangeFailure::Interrupted : CloudExchangeFailure::Rejected;
+    }
+}
+
+}
+
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& https, std::string_view origin_text, std::string_view token, JournalKind kind, std::string_view journal, std::stop_token stop)
+{
+    auto const origin = HttpsOrigin::parse(origin_text);
+    if (!origin || !is_bearer_token(token) || journal.empty() || journal.size() > most_journal_bytes)
+        return fail(CloudExchangeFailure::Rejected);
+
+    HttpsRequest const request {
+        .host = std::string(origin->host),
+        .port = origin->port,
+        .path = kind == JournalKind::Dressage ? "/api/v1/desktop-score-sync/exchange" : "/api/v1/desktop-score-sync/jumping/exchange",
+        .is_post = true,
+        .bearer_token = token,
+        .json = journal,
+        .most_reply_bytes = most_journal_bytes,
+        .wants_reason = true,
+    };
+    auto reply = https.send(request, std::move(stop));
+    if (!reply)
+        return fail(failure_of(reply.error()));
+    if (reply->status != 200)
+        return fail(refusal_of(*reply));
+    return std::move(reply->body);
+}

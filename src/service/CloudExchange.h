@@ -1,0 +1,25 @@
+#pragma once
+
+#include "base/Spelling.h"
+#include "platform/Https.h"
+
+// One exchange of a journal with a web service whose address and code an operator has entered.
+
+enum class JournalKind : std::uint8_t {
+    Dressage, // marks
+    Jumping, // protocols
+};
+constexpr std::array<std::string_view, 2> spellings(JournalKind) { return { "dressage", "jumping" }; }
+
+enum class CloudExchangeFailure : std::uint8_t {
+    NotConnected,
+    Interrupted, // also by a service that is overloaded
+    AccessEnded,
+    RosterStale, // the roster has changed there, or the competition is cancelled
+    Rejected, // for any other reason, a wrong address or code included
+};
+
+constexpr std::size_t most_journal_bytes = 16 << 20;
+
+// Sends this computer's journal and answers that of the service.
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const&, std::string_view origin, std::string_view token, JournalKind, std::string_view journal, std::stop_token);
