@@ -32,21 +32,20 @@ Format const& format_of(DesktopBackupKind kind)
     return formats[static_cast<std::size_t>(kind)];
 }
 
-Result<bool> has_current_rearm(Connection& connection, Bytes32 const& digest, std::optional<DrawLanFailover> const& failover)
+Result<bool> has_current_rearm(OpenCompetition& competition, std::optional<DrawLanFailover> const& failover)
 {
-    auto rearm = TRY(read_draw_lan_rearm(connection, digest));
+    auto rearm = TRY(read_draw_lan_rearm(competition));
     return rearm && failover->mode == DrawLanFailoverMode::Proxied
-        && rearm->proof.seed_digest == TRY(derive_reserve_seed_digest(connection, digest, rearm->proof.coordinator_id));
+        && rearm->proof.seed_digest == TRY(derive_reserve_seed_digest(competition, rearm->proof.coordinator_id));
 }
 
 // Whether the role of the coordinator is where a backup of this kind makes sense.
-Result<bool> handover_state_admits(Connection& connection, DesktopRoster const& roster, DesktopBackupKind kind)
+Result<bool> handover_state_admits(OpenCompetition& competition, DesktopBackupKind kind)
 {
     using Mode = DrawLanFailoverMode;
 
-    auto digest = TRY(roster_digest_for_competition(connection, roster));
-    auto returning = TRY(read_draw_lan_return_phase(connection, digest));
-    auto failover = TRY(read_draw_lan_failover(connection, digest));
+    auto returning = TRY(read_draw_lan_return_phase(competition));
+    auto failover = TRY(read_draw_lan_failover(competition));
     bool is_released = returning && !returning->is_received;
     switch (kind) {
     case DesktopBackupKind::Workspace:
@@ -56,7 +55,7 @@ Result<bool> handover_state_admits(Connection& connection, DesktopRoster const& 
     case DesktopBackupKind::Return:
         return is_released && failover->mode == Mode::Promoted;
     case DesktopBackupKind::Rearm:
-        return !returning && TRY(has_current_rearm(connection, digest, failover));
+        return !returning && TRY(has_current_rearm(competition, failover));
     }
     return false;
 }
@@ -122,21 +121,22 @@ Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
 
 }
 
-Result<SavedFileLocation> write_desktop_backup_file(Connection& connection, std::filesystem::path const& workspace_folder, OpenRoster const& open, DesktopBackupKind kind)
+Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition, std::filesystem::path const& workspace_folder, DesktopBackupKind kind)
 {
     constexpr auto failure = ErrorCode::backup_writing_failed;
     auto const& format = format_of(kind);
 
-    if (!TRY(handover_state_admits(connection, open.roster, kind)))
+    if (!TRY(handover_state_admits(competition, kind)))
         return fail(WorkspaceError { ErrorCode::draw_lan_conflict, format.refusal });
-    auto copy = TRY(copy_for_backup(connection, kind == DesktopBackupKind::Workspace ? CoordinatorClaims::Keep : CoordinatorClaims::Drop));
+    auto copy = TRY(copy_for_backup(competition.database, kind == DesktopBackupKind::Workspace ? CoordinatorClaims::Keep : CoordinatorClaims::Drop));
     // What was just copied must open again, and still be what the operator sees.
-    auto copied = TRY(load_roster_import(copy, encode_transfer_code(open.key)));
-    if (copied.roster != open.roster || !TRY(handover_state_admits(copy, open.roster, kind)))
+    auto copied = TRY(load_roster_import(copy, encode_transfer_code(competition.key)));
+    OpenCompetition in_copy { copy, copied };
+    if (copied.roster != competition.roster || !TRY(handover_state_admits(in_copy, kind)))
         return fail(failure);
 
     auto magic = format.magic();
-    auto sealed = TRY_OR(seal_record(open.key, bytes_of(format.context), TRY(pack_backup_image(copy))), failure);
+    auto sealed = TRY_OR(competition.seal(bytes_of(format.context), TRY(pack_backup_image(copy))), failure);
     if (magic.size() + sealed.size() > greatest_backup_size)
         return fail(failure);
     auto file = TRY(backup_files.create_file(workspace_folder, format.name_prefix, format.extension));
@@ -145,12 +145,12 @@ Result<SavedFileLocation> write_desktop_backup_file(Connection& connection, std:
     return file.publish();
 }
 
-Result<SavedFileLocation> write_reserve_journal_copy(Connection& connection, std::filesystem::path const& workspace_folder, OpenRoster const& open)
+Result<SavedFileLocation> write_reserve_journal_copy(OpenCompetition& competition, std::filesystem::path const& workspace_folder)
 {
-    auto failover = TRY(read_draw_lan_failover(connection, TRY(roster_digest_for_competition(connection, open.roster))));
+    auto failover = TRY(read_draw_lan_failover(competition));
     if (!failover || failover->mode == DrawLanFailoverMode::Proxied || failover->mode == DrawLanFailoverMode::Prepared)
         return fail(WorkspaceError { ErrorCode::draw_lan_conflict, "Копия журнала доступна после подключения резерва к основному координатору." });
-    return write_desktop_backup_file(connection, workspace_folder, open, DesktopBackupKind::Reserve);
+    return write_desktop_backup_file(competition, workspace_folder, DesktopBackupKind::Reserve);
 }
 
 Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Connection& workspace, ByteView file, std::string_view transfer_code, DesktopBackupKind kind)
@@ -170,7 +170,8 @@ Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Conn
 
     auto open = TRY_OR(load_roster_import(backup, transfer_code), failure);
     auto status = TRY_OR(read_workspace_summary(backup), failure);
-    if (!TRY_OR(handover_state_admits(backup, open.roster, kind), failure))
+    OpenCompetition in_backup { backup, open };
+    if (!TRY_OR(handover_state_admits(in_backup, kind), failure))
         return fail(failure);
     TRY(fill_empty_workspace(workspace, backup));
     return std::pair(std::move(open), std::move(status));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "roster/OpenCompetition.h"
 #include "roster/RosterStore.h"
 #include "workspace/SavedFiles.h"
 
@@ -26,10 +27,10 @@ constexpr SavedFileFolder backup_files { "backups", ErrorCode::backup_writing_fa
 
 // Saves the workspace as it stands at one moment; others may go on writing. draw_lan_conflict while the role of the
 // coordinator is where this kind makes no sense.
-Result<SavedFileLocation> write_desktop_backup_file(Connection&, std::filesystem::path const& workspace_folder, OpenRoster const&, DesktopBackupKind);
+Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition&, std::filesystem::path const& workspace_folder, DesktopBackupKind);
 
 // The reserve's backup, which the operator may ask for once the coordinator has met the reserve.
-Result<SavedFileLocation> write_reserve_journal_copy(Connection&, std::filesystem::path const& workspace_folder, OpenRoster const&);
+Result<SavedFileLocation> write_reserve_journal_copy(OpenCompetition&, std::filesystem::path const& workspace_folder);
 
 // Fills an empty workspace from a backup file, with all of it or nothing. Every history comes as it was, with its numbers
 // and times; this computer writes on under a name of its own. A file that is damaged, of another kind, or sealed with

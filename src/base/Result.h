@@ -8,9 +8,12 @@
 #include "base/WorkspaceError.h"
 
 // What can fail returns a Result and is called through TRY. The error is a WorkspaceError unless the operation has
-// failures of its own.
+// failures of its own. A failure must not go unseen: who has no use for a Result says so with (void).
 template<typename T = void, typename E = WorkspaceError>
-using Result = tl::expected<T, E>;
+class [[nodiscard]] Result : public tl::expected<T, E> {
+public:
+    using tl::expected<T, E>::expected;
+};
 
 // return fail(ErrorCode::draw_stale); return fail(some_error);
 template<typename E>

@@ -9,7 +9,7 @@ namespace {
 
 Result<SavedFileLocation> save_desktop_backup(SessionCall& call)
 {
-    return write_desktop_backup_file(call.database, call.folder(), *call.session, DesktopBackupKind::Workspace);
+    return write_desktop_backup_file(call.competition, call.folder(), DesktopBackupKind::Workspace);
 }
 
 Result<> open_desktop_backup_folder(SessionCall& call)

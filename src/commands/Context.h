@@ -1,6 +1,7 @@
 #pragma once
 
 #include "database/WorkspaceDatabase.h"
+#include "roster/OpenCompetition.h"
 #include "session/ApplicationState.h"
 
 // What a command is called with. The type that its function takes first says how much of this the command needs; it is
@@ -31,14 +32,23 @@ struct WorkspaceCall : ScopedCall {
     static Result<WorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
 };
 
-// And the open roster, which nobody else works with meanwhile. draw_locked when none is open.
+// And the open competition, which no other command works with meanwhile. draw_locked when none is open.
 struct SessionCall : WorkspaceCall {
     DesktopDrawSession::Hold session;
+    OpenCompetition competition { database, *session };
+
+    SessionCall(WorkspaceCall&& call, DesktopDrawSession::Hold&& hold)
+        : WorkspaceCall(std::move(call))
+        , session(std::move(hold))
+    {
+    }
+    // The competition refers to the database beside it.
+    SessionCall(SessionCall&& other)
+        : SessionCall(std::move(other), std::move(other.session))
+    {
+    }
 
     static Result<SessionCall> open(ApplicationState&, std::optional<CommandScope>);
-
-    DesktopRoster const& roster() const { return session->roster; }
-    Bytes32 const& key() const { return session->key; }
 };
 
 // A WorkspaceCall of commands that make or fill the workspace in the data folder itself: workspace_changed while another

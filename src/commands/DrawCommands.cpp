@@ -12,26 +12,26 @@ namespace {
 
 Result<DesktopProgramDraw> get_desktop_draw(SessionCall& call, std::string const& program_id)
 {
-    return load_roster_program(call.database, *call.session, program_id);
+    return load_roster_program(call.competition, program_id);
 }
 
 Result<DesktopDrawPreview> preview_desktop_draw(SessionCall& call, std::string const& program_id, DesktopDrawProposal const& proposal)
 {
-    auto saved = TRY(load_desktop_draw(call.database, *call.session, program_id));
-    return build_draw_preview(call.roster(), program_id, saved, proposal);
+    auto saved = TRY(load_desktop_draw(call.competition, program_id));
+    return build_draw_preview(call.competition.roster, program_id, saved, proposal);
 }
 
 Result<DesktopProgramDraw> save_desktop_draw(SessionCall& call, std::string const& program_id, DesktopDrawProposal const& proposal, std::string const& token, std::optional<std::string> const& reason, bool replace_confirmed)
 {
-    auto saved = TRY(load_desktop_draw(call.database, *call.session, program_id));
-    auto next = TRY(preview_draw_for_save(call.roster(), program_id, saved, { proposal, token, reason, replace_confirmed }));
-    TRY(save_desktop_draw_revision(call.database, *call.session, program_id, next));
-    return load_roster_program(call.roster(), program_id, next);
+    auto saved = TRY(load_desktop_draw(call.competition, program_id));
+    auto next = TRY(preview_draw_for_save(call.competition.roster, program_id, saved, { proposal, token, reason, replace_confirmed }));
+    TRY(save_desktop_draw_revision(call.competition, program_id, next));
+    return load_roster_program(call.competition.roster, program_id, next);
 }
 
 Result<SavedFileLocation> export_desktop_draw(SessionCall& call, std::string const& program_id, std::uint32_t revision)
 {
-    auto document = TRY(export_desktop_draw_package(call.database, *call.session, program_id, revision));
+    auto document = TRY(export_desktop_draw_package(call.competition, program_id, revision));
     call.session.release();
     auto file = TRY(report_files.create_file(call.folder(), fmt::format("trevalon-draw-{}-", revision), ".json"));
     TRY(file.append(bytes_of(document)));

@@ -10,14 +10,14 @@ namespace {
 Result<DesktopReportPreview> prepare_desktop_report(SessionCall& call, DesktopReportSelection const& selection)
 {
     auto const transaction = TRY(Transaction::begin_reading(call.database));
-    return build_desktop_report_document(call.database, *call.session, selection);
+    return build_desktop_report_document(call.competition, selection);
 }
 
 // Before any work on a file. Whether it may appear is decided when it is whole.
 Result<> check_preview(SessionCall& call, DesktopReportSelection const& selection, std::string const& token)
 {
     auto const transaction = TRY(Transaction::begin_reading(call.database));
-    return check_desktop_report_token(call.database, *call.session, selection, token);
+    return check_desktop_report_token(call.competition, selection, token);
 }
 
 Result<SavedFileLocation> save_desktop_report_xlsx(SessionCall& call, DesktopReportSelection const& selection, std::string const& token, std::string const& workbook_in_base64)
@@ -26,7 +26,7 @@ Result<SavedFileLocation> save_desktop_report_xlsx(SessionCall& call, DesktopRep
     auto const workbook = TRY(decode_workbook(workbook_in_base64));
     auto file = TRY(create_report_file(call.folder(), selection.kind, ".xlsx"));
     TRY(file.append(workbook));
-    return write_report_if_current(call.database, *call.session, selection, token, std::move(file));
+    return write_report_if_current(call.competition, selection, token, std::move(file));
 }
 
 // While the window prints, others may work with the roster, and their changes make the print stale.
@@ -39,7 +39,8 @@ Result<SavedFileLocation> save_desktop_report_pdf(SessionCall& call, DesktopRepo
     TRY(check_printed_document(document));
     TRY(file.append(document));
     auto const session = TRY(call.state.session.hold());
-    return write_report_if_current(call.database, *session, selection, token, std::move(file));
+    OpenCompetition competition { call.database, *session };
+    return write_report_if_current(competition, selection, token, std::move(file));
 }
 
 Result<> open_desktop_report_folder(SessionCall& call)

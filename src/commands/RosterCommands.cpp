@@ -29,12 +29,12 @@ Result<DesktopRosterComparison> compare_desktop_roster(ScopedCall& call, std::st
 
 Result<DesktopRosterUpdatePreview> preview_desktop_roster_update(SessionCall& call, std::string const& package, std::string const& transfer_code)
 {
-    return preview_roster_update(call.database, *call.session, package, transfer_code);
+    return preview_roster_update(call.competition, package, transfer_code);
 }
 
 Result<SavedFileLocation> export_desktop_roster_update(SessionCall& call, std::string const& package, std::string const& transfer_code, std::string const& token)
 {
-    return export_roster_update(call.database, call.folder(), *call.session, package, transfer_code, token);
+    return export_roster_update(call.competition, call.folder(), package, transfer_code, token);
 }
 
 constexpr Command roster_commands[] {

@@ -20,7 +20,7 @@ struct DrawLanLease {
 };
 
 // Nothing when the program is not leased, or no longer.
-Result<std::optional<DrawLanLease>> read_active_draw_lan_lease(Connection&, DrawRecordContext const&);
+Result<std::optional<DrawLanLease>> read_active_draw_lan_lease(ProgramScope const&);
 
 // Keeps every other coordinator away from the connection's database. draw_lan_busy when one is running.
 Result<FileLock> lock_draw_lan_coordinator_file(Connection&);
@@ -28,4 +28,4 @@ Result<FileLock> lock_draw_lan_coordinator_file(Connection&);
 // Before a change of the program on this computer: where the program is still leased by a coordinator that no longer runs,
 // withdraws that run with all its leases, within the caller's transaction. The caller keeps the lock until it has
 // committed. draw_lan_busy when the coordinator runs.
-Result<std::optional<FileLock>> clear_draw_lan_coordinator(Connection&, DrawRecordContext const&);
+Result<std::optional<FileLock>> clear_draw_lan_coordinator(ProgramScope const&);

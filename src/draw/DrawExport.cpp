@@ -64,26 +64,26 @@ static json::Value describe_items(DesktopDrawList const& list)
     return items;
 }
 
-Result<std::string> export_desktop_draw_package(Connection& connection, OpenRoster const& open, std::string_view program_id, std::uint32_t revision)
+Result<std::string> export_desktop_draw_package(OpenCompetition& competition, std::string_view program_id, std::uint32_t revision)
 {
-    auto const& roster = open.roster;
-    auto context = TRY(require_program_in_roster(connection, roster, program_id));
-    auto draw = TRY(read_latest_draw_revision(connection, context, open.key, revision));
+    auto const& roster = competition.roster;
+    auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
+    auto draw = TRY(read_latest_draw_revision(scope, revision));
     if (!draw)
         return fail(ErrorCode::draw_revision_not_found);
     if (!is_prepared(roster, program_id, draw->list))
         return fail(ErrorCode::draw_export_unprepared);
     auto proposal = TRY(describe_proposal(*draw));
     return json::write(json::Value(Object {
-        { "base", describe_base(roster.find_program(program_id)->draw) },
-        { "commandId", derive_draw_command_id(context, "trevalon.desktop-draw.command:1", *draw) },
+        { "base", describe_base(scope.program.draw) },
+        { "commandId", derive_draw_command_id(scope, "trevalon.desktop-draw.command:1", *draw) },
         { "competitionId", roster.competition.id },
         { "coreVersion", roster.core_version },
         { "exportId", roster.export_id },
         { "format", "trevalon.desktop-draw" },
         { "items", describe_items(draw->list) },
         { "localRevision", draw->revision },
-        { "programId", context.program_id },
+        { "programId", scope.program.id },
         { "proposal", proposal },
         { "rosterVersion", roster.competition.roster_version },
         { "schemaVersion", 1 },

@@ -19,4 +19,4 @@
 
 // The document of one revision. draw_revision_not_found when there is none of that number, draw_export_unprepared unless
 // the organiser had prepared exactly the starts of this list on the web service before the roster was exported.
-Result<std::string> export_desktop_draw_package(Connection&, OpenRoster const&, std::string_view program_id, std::uint32_t revision);
+Result<std::string> export_desktop_draw_package(OpenCompetition&, std::string_view program_id, std::uint32_t revision);

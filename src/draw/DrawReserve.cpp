@@ -5,9 +5,10 @@
 #include "database/Query.h"
 #include "platform/Sealing.h"
 
-Result<std::optional<DrawLanFailover>> read_draw_lan_failover(Connection& connection, Bytes32 const& package_digest)
+Result<std::optional<DrawLanFailover>> read_draw_lan_failover(OpenCompetition& competition)
 {
-    return query_optional_row(connection,
+    auto const package_digest = TRY(competition.package_digest());
+    return query_optional_row(competition.database,
         "SELECT mode, coordinator_id, reserve_id, seed_digest FROM local_draw_lan_failover WHERE workspace_id = 1 AND package_digest = ?1",
         { package_digest },
         [](Row const& row) -> Result<DrawLanFailover> {
@@ -18,9 +19,10 @@ Result<std::optional<DrawLanFailover>> read_draw_lan_failover(Connection& connec
         });
 }
 
-Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(Connection& connection, Bytes32 const& package_digest)
+Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(OpenCompetition& competition)
 {
-    return TRY(query_optional_row(connection,
+    auto const package_digest = TRY(competition.package_digest());
+    return TRY(query_optional_row(competition.database,
         "SELECT request_id, frontier_digest, phase = 'received'"
         " FROM local_draw_lan_return JOIN local_draw_lan_failover USING (workspace_id, package_digest, reserve_id)"
         " WHERE workspace_id = 1 AND package_digest = ?1",
@@ -28,9 +30,10 @@ Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(Connection& conn
         [](Row const& row) { return DrawLanReturn { row.column_text(0), row.column_text(1), row.column_flag(2) }; }));
 }
 
-Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(Connection& connection, Bytes32 const& package_digest)
+Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(OpenCompetition& competition)
 {
-    return TRY(query_optional_row(connection,
+    auto const package_digest = TRY(competition.package_digest());
+    return TRY(query_optional_row(competition.database,
         "SELECT coordinator_id, reserve_id, seed_digest, previous_reserve_id, previous_request_id"
         " FROM local_draw_lan_rearm JOIN local_draw_lan_failover USING (workspace_id, package_digest, reserve_id, seed_digest)"
         " WHERE workspace_id = 1 AND package_digest = ?1",
@@ -50,16 +53,17 @@ static Bytes with_length(std::string const& part)
     return with_length(bytes_of(part));
 }
 
-Result<std::string> derive_reserve_seed_digest(Connection& connection, Bytes32 const& package_digest, std::string const& coordinator_id)
+Result<std::string> derive_reserve_seed_digest(OpenCompetition& competition, std::string const& coordinator_id)
 {
-    auto revisions = TRY(query_all_rows(connection,
+    auto const package_digest = TRY(competition.package_digest());
+    auto revisions = TRY(query_all_rows(competition.database,
         "SELECT program_id, revision, sealed_record, recorded_at FROM local_draw_revision"
         " WHERE workspace_id = 1 AND package_digest = ?1 ORDER BY program_id, revision",
         { package_digest },
         [](Row const& row) {
             return join_bytes("revision", with_length(row.column_text(0)), row.column_u32(1), with_length(row.column_bytes(2)), static_cast<std::uint64_t>(row.column_i64(3)));
         }));
-    auto receipts = TRY(query_all_rows(connection,
+    auto receipts = TRY(query_all_rows(competition.database,
         "SELECT program_id, revision, command_id, candidate_digest, confirmation_digest FROM local_draw_lan_receipt"
         " WHERE workspace_id = 1 AND package_digest = ?1 ORDER BY program_id, revision",
         { package_digest },

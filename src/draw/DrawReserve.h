@@ -4,8 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "base/Bytes.h"
-#include "database/Connection.h"
+#include "roster/OpenCompetition.h"
 
 // The coordinator of the start orders may have a reserve: another computer with a copy of its workspace, which takes over
 // when the coordinator fails and gives the role back later. How far that has come is told by rows of both workspaces. All of
@@ -51,12 +50,12 @@ struct DrawLanRearm {
     std::string previous_request_id;
 };
 
-Result<std::optional<DrawLanFailover>> read_draw_lan_failover(Connection&, Bytes32 const& package_digest);
+Result<std::optional<DrawLanFailover>> read_draw_lan_failover(OpenCompetition&);
 
 // These two tell of the present reserve only; what was done with an earlier one is not seen.
-Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(Connection&, Bytes32 const& package_digest);
-Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(Connection&, Bytes32 const& package_digest);
+Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(OpenCompetition&);
+Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(OpenCompetition&);
 
 // Names everything that was drawn and confirmed, in hexadecimal digits. Two workspaces have the same digest when their
 // histories are the same.
-Result<std::string> derive_reserve_seed_digest(Connection&, Bytes32 const& package_digest, std::string const& coordinator_id);
+Result<std::string> derive_reserve_seed_digest(OpenCompetition&, std::string const& coordinator_id);

@@ -51,10 +51,10 @@ Bytes JournalOf<JumpingOperation>::associated_data(Bytes32 const& package_digest
     return join_bytes("trevalon.desktop-jumping-operation:1", package_digest, id.replica_id.high, id.replica_id.low, id.counter);
 }
 
-Result<JumpingSyncState> read_jumping_log_state(Connection& connection, OpenRoster const& open)
+Result<JumpingSyncState> read_jumping_log_state(OpenCompetition& competition)
 {
-    JumpingSyncState state { TRY(read_journal<JumpingOperation>(connection, open)), {} };
-    state.reviews = TRY(query_all_rows<decltype(state.reviews)>(connection,
+    JumpingSyncState state { TRY(read_journal<JumpingOperation>(competition)), {} };
+    state.reviews = TRY(query_all_rows<decltype(state.reviews)>(competition.database,
         "SELECT program_id, performance_id, replica_id, counter FROM local_jumping_review WHERE workspace_id = 1 AND package_digest = ?1",
         { state.journal.package_digest },
         [](Row const& row) -> Result<std::pair<std::pair<std::string, std::string>, OperationId>> {
@@ -64,18 +64,18 @@ Result<JumpingSyncState> read_jumping_log_state(Connection& connection, OpenRost
     return state;
 }
 
-Result<> append_local_protocol(JumpingSyncState& state, Connection& connection, Bytes32 const& key, ProtocolKey const& protocol_key, Protocol protocol)
+Result<> append_local_protocol(JumpingSyncState& state, OpenCompetition& competition, ProtocolKey const& key, Protocol protocol)
 {
-    auto replica_id = TRY(ensure_replica(connection, JournalOf<JumpingOperation>::kind));
+    auto replica_id = TRY(ensure_replica(competition.database, JournalOf<JumpingOperation>::kind));
     auto clock = frontier_of(state.journal);
     auto counter = ++clock[replica_id];
     if (counter > INT64_MAX || clock.size() > greatest_clock)
         return fail(ErrorCode::jumping_sync_export_too_large);
-    TRY(record_operation(state.journal, connection, key, JumpingOperation { state.journal.competition_id, replica_id, counter, std::move(clock), protocol_key, std::move(protocol) }));
-    auto const program_id = protocol_key.program_id.to_string();
-    auto const performance_id = protocol_key.performance_id.to_string();
+    TRY(record_operation(state.journal, competition, JumpingOperation { state.journal.competition_id, replica_id, counter, std::move(clock), key, std::move(protocol) }));
+    auto const program_id = key.program_id.to_string();
+    auto const performance_id = key.performance_id.to_string();
     state.reviews[{ program_id, performance_id }] = { replica_id, counter };
-    TRY(execute_statement_with_params(connection,
+    TRY(execute_statement_with_params(competition.database,
         "INSERT INTO local_jumping_review (workspace_id, package_digest, program_id, performance_id, replica_id, counter) VALUES (1, ?1, ?2, ?3, ?4, ?5)"
         " ON CONFLICT (workspace_id, package_digest, program_id, performance_id) DO UPDATE SET replica_id = excluded.replica_id, counter = excluded.counter",
         { state.journal.package_digest, program_id, performance_id, replica_id.to_string(), counter }));

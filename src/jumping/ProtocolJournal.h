@@ -41,7 +41,7 @@ struct JumpingSyncState {
     std::map<std::pair<std::string, std::string>, OperationId> reviews;
 };
 
-Result<JumpingSyncState> read_jumping_log_state(Connection&, OpenRoster const&);
+Result<JumpingSyncState> read_jumping_log_state(OpenCompetition&);
 
 // Writes a protocol of this computer and adopts it. It replaces whatever the journal holds for its performance.
-Result<> append_local_protocol(JumpingSyncState&, Connection&, Bytes32 const& key, ProtocolKey const&, Protocol);
+Result<> append_local_protocol(JumpingSyncState&, OpenCompetition&, ProtocolKey const&, Protocol);

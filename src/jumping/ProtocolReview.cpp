@@ -106,12 +106,12 @@ Result<DesktopJumpingSyncVariant const*> find_jumping_variant(DesktopJumpingSync
     return &*variant;
 }
 
-Result<> record_jumping_protocol(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, ProtocolToRecord const& save)
+Result<> record_jumping_protocol(OpenCompetition& competition, DesktopRosterProgram const& program, ProtocolToRecord const& save)
 {
     if (!program.judging)
         return fail(ErrorCode::jumping_sync_invalid);
     ProtocolKey const key { TRY(parse_id(program.id)), TRY(parse_id(save.performance_id)), TRY(parse_id(program.judging->id)) };
-    auto state = TRY(read_jumping_log_state(connection, open));
+    auto state = TRY(read_jumping_log_state(competition));
     auto const row = build_jumping_review_item(state, key, save.setup);
     if (save.confirmed_variant) {
         auto const* variant = TRY(find_jumping_variant(row ? &*row : nullptr, *save.confirmed_variant));
@@ -125,5 +125,5 @@ Result<> record_jumping_protocol(Connection& connection, OpenRoster const& open,
         return {};
     if (!save.setup)
         return fail(ErrorCode::results_setup_required);
-    return append_local_protocol(state, connection, open.key, key, { *save.setup, { jumping_setup_fingerprint(*save.setup), save.input } });
+    return append_local_protocol(state, competition, key, { *save.setup, { jumping_setup_fingerprint(*save.setup), save.input } });
 }

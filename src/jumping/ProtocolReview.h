@@ -50,4 +50,4 @@ struct ProtocolToRecord {
 
 // Belongs to the save of a result and runs in its transaction. Answers jumping_sync_pending to a plain save of a
 // performance that needs reconciliation, and jumping_sync_stale to a confirmation that was made on another situation.
-Result<> record_jumping_protocol(Connection&, OpenRoster const&, DesktopRosterProgram const&, ProtocolToRecord const&);
+Result<> record_jumping_protocol(OpenCompetition&, DesktopRosterProgram const&, ProtocolToRecord const&);

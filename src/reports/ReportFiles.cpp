@@ -53,9 +53,9 @@ Result<> check_printed_document(ByteView document)
     return {};
 }
 
-Result<SavedFileLocation> write_report_if_current(Connection& connection, OpenRoster const& open, DesktopReportSelection const& selection, std::string_view token, NewSavedFile file)
+Result<SavedFileLocation> write_report_if_current(OpenCompetition& competition, DesktopReportSelection const& selection, std::string_view token, NewSavedFile file)
 {
-    auto const transaction = TRY(Transaction::begin(connection));
-    TRY(check_desktop_report_token(connection, open, selection, token));
+    auto const transaction = TRY(Transaction::begin(competition.database));
+    TRY(check_desktop_report_token(competition, selection, token));
     return file.publish();
 }

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "database/Connection.h"
 #include "reports/Report.h"
-#include "roster/RosterPackage.h"
+#include "roster/OpenCompetition.h"
 #include "workspace/SavedFiles.h"
 
 // Documents as files in the workspace's folder of reports. The page builds workbooks itself, and the window prints what the
@@ -19,4 +18,4 @@ Result<> check_printed_document(ByteView);
 
 // Publishes the file if the token still names the document. The database's write lock is held meanwhile, so nobody changes
 // what stands behind the document before the file is there.
-Result<SavedFileLocation> write_report_if_current(Connection&, OpenRoster const&, DesktopReportSelection const&, std::string_view token, NewSavedFile);
+Result<SavedFileLocation> write_report_if_current(OpenCompetition&, DesktopReportSelection const&, std::string_view token, NewSavedFile);

@@ -18,10 +18,10 @@ static bool shows_results(DesktopReportKind kind)
 }
 
 // Nothing is printed that other computers have entered differently.
-static Result<> ensure_results_settled(Connection& connection, OpenRoster const& open, std::vector<ReportProgramInputs> const& programs)
+static Result<> ensure_results_settled(OpenCompetition& competition, std::vector<ReportProgramInputs> const& programs)
 {
-    auto const marks = TRY(list_score_operations(connection, open));
-    auto const protocols = TRY(read_jumping_log_state(connection, open));
+    auto const marks = TRY(list_score_operations(competition));
+    auto const protocols = TRY(read_jumping_log_state(competition));
     for (auto const& [program, draw, results] : programs) {
         if (!results)
             continue;
@@ -33,16 +33,16 @@ static Result<> ensure_results_settled(Connection& connection, OpenRoster const&
     return {};
 }
 
-static Result<ReportProgramInputs> gather_inputs(Connection& connection, OpenRoster const& open, DesktopReportKind kind, DesktopRosterProgram const& program)
+static Result<ReportProgramInputs> gather_inputs(OpenCompetition& competition, DesktopReportKind kind, DesktopRosterProgram const& program)
 {
     // No start order comes from a coordinator yet.
     if (kind == DesktopReportKind::CoordinatorStartList)
         return fail(ErrorCode::report_unavailable);
 
     ReportProgramInputs inputs { .program = &program };
-    inputs.draw = TRY(load_roster_program(connection, open, program.id));
+    inputs.draw = TRY(load_roster_program(competition, program.id));
     if (shows_results(kind))
-        inputs.results = TRY(compute_results_overview(connection, open, program, inputs.draw));
+        inputs.results = TRY(compute_results_overview(competition, program, inputs.draw));
     return inputs;
 }
 
@@ -56,22 +56,22 @@ static std::string compute_token(DesktopRoster const& roster, DesktopReportSelec
     return to_hex(sha256(bytes_of(text)));
 }
 
-Result<DesktopReportPreview> build_desktop_report_document(Connection& connection, OpenRoster const& open, DesktopReportSelection const& selection)
+Result<DesktopReportPreview> build_desktop_report_document(OpenCompetition& competition, DesktopReportSelection const& selection)
 {
-    auto const programs = TRY(select_report_programs(open.roster, selection));
+    auto const programs = TRY(select_report_programs(competition.roster, selection));
     auto const inputs = TRY(collect_all_or_first_failure(programs, [&](DesktopRosterProgram const* program) {
-        return gather_inputs(connection, open, selection.kind, *program);
+        return gather_inputs(competition, selection.kind, *program);
     }));
     if (shows_results(selection.kind))
-        TRY(ensure_results_settled(connection, open, inputs));
-    auto document = TRY(build_report_model(open.roster, selection, inputs));
-    auto token = compute_token(open.roster, selection, inputs, document);
+        TRY(ensure_results_settled(competition, inputs));
+    auto document = TRY(build_report_model(competition.roster, selection, inputs));
+    auto token = compute_token(competition.roster, selection, inputs, document);
     return DesktopReportPreview { std::move(token), std::move(document) };
 }
 
-Result<> check_desktop_report_token(Connection& connection, OpenRoster const& open, DesktopReportSelection const& selection, std::string_view token)
+Result<> check_desktop_report_token(OpenCompetition& competition, DesktopReportSelection const& selection, std::string_view token)
 {
-    if (token.size() != 2 * std::tuple_size_v<Bytes32> || TRY(build_desktop_report_document(connection, open, selection)).token != token)
+    if (token.size() != 2 * std::tuple_size_v<Bytes32> || TRY(build_desktop_report_document(competition, selection)).token != token)
         return fail(ErrorCode::report_stale);
     return {};
 }

@@ -17,20 +17,20 @@ static constexpr json::Field confirm_fields[] {
 };
 json::Table const DesktopJumpingSyncConfirm::fields { "DesktopJumpingSyncConfirm", json::closed, confirm_fields };
 
-Result<DesktopJumpingSyncStatus> read_jumping_sync_status(Connection& connection, OpenRoster const& open, std::string_view program_id)
+Result<DesktopJumpingSyncStatus> read_jumping_sync_status(OpenCompetition& competition, std::string_view program_id)
 {
-    auto const transaction = TRY(Transaction::begin_reading(connection));
-    auto const profile = TRY(resolve_program_results_profile(open.roster, program_id));
+    auto const transaction = TRY(Transaction::begin_reading(competition.database));
+    auto const profile = TRY(resolve_program_results_profile(competition.roster, program_id));
     if (profile.program.discipline != Discipline::ShowJumping)
         return fail(ErrorCode::results_unavailable);
-    auto const setup = TRY(read_result_setup(connection, TRY(resolve_results_scope(connection, open, program_id))));
-    auto const protocols = TRY(read_jumping_log_state(connection, open));
+    auto const setup = TRY(read_result_setup(TRY(competition.find_program(program_id, ErrorCode::results_input_invalid))));
+    auto const protocols = TRY(read_jumping_log_state(competition));
     return DesktopJumpingSyncStatus { TRY(list_jumping_review_items(protocols, program_id, setup ? &*setup : nullptr)) };
 }
 
-Result<DesktopResultsView> confirm_jumping_sync_selection(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id, DesktopJumpingSyncConfirm const& command)
+Result<DesktopResultsView> confirm_jumping_sync_selection(OpenCompetition& competition, std::string_view program_id, std::string_view performance_id, DesktopJumpingSyncConfirm const& command)
 {
-    auto const [rows] = TRY(read_jumping_sync_status(connection, open, program_id));
+    auto const [rows] = TRY(read_jumping_sync_status(competition, program_id));
     auto const row = std::ranges::find_if(rows, [&](auto const& row) { return row.performance_id == performance_id && row.token == command.token; });
     ConfirmedVariant const confirmed { command.token, command.operation_id };
     auto const* variant = TRY(find_jumping_variant(row == rows.end() ? nullptr : &*row, confirmed));
@@ -42,5 +42,5 @@ Result<DesktopResultsView> confirm_jumping_sync_selection(Connection& connection
         .operator_name = command.operator_name,
         .reason = command.reason,
     };
-    return save_desktop_result_entry(connection, open, program_id, performance_id, save, confirmed);
+    return save_desktop_result_entry(competition, program_id, performance_id, save, confirmed);
 }

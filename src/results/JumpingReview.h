@@ -22,8 +22,8 @@ struct DesktopJumpingSyncConfirm {
     static json::Table const fields;
 };
 
-Result<DesktopJumpingSyncStatus> read_jumping_sync_status(Connection&, OpenRoster const&, std::string_view program_id);
+Result<DesktopJumpingSyncStatus> read_jumping_sync_status(OpenCompetition&, std::string_view program_id);
 
 // Answers jumping_sync_stale when the row has changed since, and jumping_sync_setup_mismatch for a variant that was entered
 // under other norms of time.
-Result<DesktopResultsView> confirm_jumping_sync_selection(Connection&, OpenRoster const&, std::string_view program_id, std::string_view performance_id, DesktopJumpingSyncConfirm const&);
+Result<DesktopResultsView> confirm_jumping_sync_selection(OpenCompetition&, std::string_view program_id, std::string_view performance_id, DesktopJumpingSyncConfirm const&);

@@ -23,13 +23,13 @@ static constexpr json::Field readiness_fields[] {
 };
 json::Table const DesktopReadiness::fields { "DesktopReadiness", json::closed, readiness_fields };
 
-static Result<DesktopProgramReadiness> compute_program_readiness(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program)
+static Result<DesktopProgramReadiness> compute_program_readiness(OpenCompetition& competition, DesktopRosterProgram const& program)
 {
-    auto const draw = TRY(load_roster_program(connection, open, program.id));
-    auto const results = TRY(compute_results_overview(connection, open, program, draw));
+    auto const draw = TRY(load_roster_program(competition, program.id));
+    auto const results = TRY(compute_results_overview(competition, program, draw));
 
     DesktopProgramReadiness readiness { .program_id = program.id, .name = program.name, .judging_ready = results.has_value() };
-    readiness.admitted_count = static_cast<std::uint32_t>(std::ranges::count(open.roster.entries, program.id, &DesktopRosterEntry::program_id));
+    readiness.admitted_count = static_cast<std::uint32_t>(std::ranges::count(competition.roster.entries, program.id, &DesktopRosterEntry::program_id));
     readiness.has_start_list = draw.current && !draw.current->items.empty() && draw.current->items.size() == draw.rows.size();
     if (program.discipline == Discipline::Dressage)
         readiness.timing_ready = readiness.has_start_list && std::ranges::all_of(draw.current->items, &std::optional<std::string>::has_value, &DesktopDrawItem::starts_at);
@@ -40,12 +40,12 @@ static Result<DesktopProgramReadiness> compute_program_readiness(Connection& con
     return readiness;
 }
 
-Result<DesktopReadiness> compute_desktop_readiness(Connection& connection, OpenRoster const& open)
+Result<DesktopReadiness> compute_desktop_readiness(OpenCompetition& competition)
 {
-    auto const transaction = TRY(Transaction::begin_reading(connection));
+    auto const transaction = TRY(Transaction::begin_reading(competition.database));
     DesktopReadiness readiness;
-    readiness.programs = TRY(collect_all_or_first_failure(open.roster.programs, [&](DesktopRosterProgram const& program) {
-        return compute_program_readiness(connection, open, program);
+    readiness.programs = TRY(collect_all_or_first_failure(competition.roster.programs, [&](DesktopRosterProgram const& program) {
+        return compute_program_readiness(competition, program);
     }));
     return readiness;
 }

@@ -2,7 +2,7 @@
 
 #include "database/WorkspaceDatabase.h"
 #include "json/Record.h"
-#include "roster/RosterPackage.h"
+#include "roster/OpenCompetition.h"
 
 // How far the programs of a competition are prepared.
 
@@ -26,4 +26,4 @@ struct DesktopReadiness {
     static json::Table const fields;
 };
 
-Result<DesktopReadiness> compute_desktop_readiness(Connection&, OpenRoster const&);
+Result<DesktopReadiness> compute_desktop_readiness(OpenCompetition&);

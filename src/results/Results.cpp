@@ -13,53 +13,53 @@ namespace {
 struct ProgramResultsContext {
     ProgramResultsProfile profile;
     DesktopProgramDraw draw;
-    ResultScope scope;
+    ProgramScope scope;
 
     bool has_performance(std::string_view id) const { return std::ranges::find(draw.rows, id, &DesktopDrawRow::performance_id) != draw.rows.end(); }
 };
 
 }
 
-static Result<ProgramResultsContext> load_program_results_context(Connection& connection, OpenRoster const& open, std::string_view program_id)
+static Result<ProgramResultsContext> load_program_results_context(OpenCompetition& competition, std::string_view program_id)
 {
-    auto profile = TRY(resolve_program_results_profile(open.roster, program_id));
-    auto draw = TRY(load_roster_program(connection, open, program_id));
-    auto const scope = TRY(resolve_results_scope(connection, open, program_id));
+    auto profile = TRY(resolve_program_results_profile(competition.roster, program_id));
+    auto draw = TRY(load_roster_program(competition, program_id));
+    auto const scope = TRY(competition.find_program(program_id, ErrorCode::results_input_invalid));
     return ProgramResultsContext { std::move(profile), std::move(draw), scope };
 }
 
-static Result<DesktopResultsView> read_results_view(Connection& connection, ProgramResultsContext const& context)
+static Result<DesktopResultsView> read_results_view(ProgramResultsContext const& context)
 {
-    return build_results_view(context.scope.open.roster, context.profile, context.draw, TRY(read_latest_result_revisions(connection, context.scope)));
+    return build_results_view(context.scope.competition.roster, context.profile, context.draw, TRY(read_latest_result_revisions(context.scope)));
 }
 
-Result<DesktopResultsView> load_desktop_results(Connection& connection, OpenRoster const& open, std::string_view program_id)
+Result<DesktopResultsView> load_desktop_results(OpenCompetition& competition, std::string_view program_id)
 {
-    auto const transaction = TRY(Transaction::begin_reading(connection));
-    return read_results_view(connection, TRY(load_program_results_context(connection, open, program_id)));
+    auto const transaction = TRY(Transaction::begin_reading(competition.database));
+    return read_results_view(TRY(load_program_results_context(competition, program_id)));
 }
 
-Result<std::vector<DesktopSavedResult>> load_result_history(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id)
+Result<std::vector<DesktopSavedResult>> load_result_history(OpenCompetition& competition, std::string_view program_id, std::string_view performance_id)
 {
-    auto const transaction = TRY(Transaction::begin_reading(connection));
-    auto const context = TRY(load_program_results_context(connection, open, program_id));
+    auto const transaction = TRY(Transaction::begin_reading(competition.database));
+    auto const context = TRY(load_program_results_context(competition, program_id));
     if (!context.has_performance(performance_id))
         return fail(ErrorCode::results_input_invalid);
     std::vector<DesktopSavedResult> history;
-    for (auto& document : TRY(read_result_revision_history(connection, context.scope, performance_id)))
+    for (auto& document : TRY(read_result_revision_history(context.scope, performance_id)))
         history.push_back(std::move(document.saved));
     return history;
 }
 
-Result<DesktopResultsView> configure_jumping_results_setup(Connection& connection, OpenRoster const& open, std::string_view program_id, std::uint32_t expected_revision, jumping::Timing timing, std::vector<std::string> const& time_allowed)
+Result<DesktopResultsView> configure_jumping_results_setup(OpenCompetition& competition, std::string_view program_id, std::uint32_t expected_revision, jumping::Timing timing, std::vector<std::string> const& time_allowed)
 {
-    auto transaction = TRY(Transaction::begin(connection));
-    auto const context = TRY(load_program_results_context(connection, open, program_id));
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const context = TRY(load_program_results_context(competition, program_id));
     if (expected_revision == UINT32_MAX)
         return fail(ErrorCode::results_stale);
     auto const setup = TRY(build_jumping_results_setup(context.profile, expected_revision + 1, timing, time_allowed));
-    TRY(save_result_setup(connection, context.scope, setup));
-    auto view = TRY(read_results_view(connection, context));
+    TRY(save_result_setup(context.scope, setup));
+    auto view = TRY(read_results_view(context));
     TRY(transaction.commit());
     return view;
 }
@@ -103,13 +103,13 @@ static Result<ResultDocument> build_result_document(ProgramResultsProfile const&
     };
 }
 
-Result<DesktopResultsView> save_desktop_result_entry(Connection& connection, OpenRoster const& open, std::string_view program_id, std::string_view performance_id, DesktopResultSaveCommand const& command, std::optional<ConfirmedVariant> confirmation)
+Result<DesktopResultsView> save_desktop_result_entry(OpenCompetition& competition, std::string_view program_id, std::string_view performance_id, DesktopResultSaveCommand const& command, std::optional<ConfirmedVariant> confirmation)
 {
-    auto transaction = TRY(Transaction::begin(connection));
-    auto const context = TRY(load_program_results_context(connection, open, program_id));
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const context = TRY(load_program_results_context(competition, program_id));
     if (!context.has_performance(performance_id))
         return fail(ErrorCode::results_input_invalid);
-    auto results = TRY(read_latest_result_revisions(connection, context.scope));
+    auto results = TRY(read_latest_result_revisions(context.scope));
     auto const* setup = results.setup ? &*results.setup : nullptr;
     if (command.expected_setup_revision != (setup ? std::optional(setup->revision) : std::nullopt))
         return fail(ErrorCode::results_stale);
@@ -120,33 +120,33 @@ Result<DesktopResultsView> save_desktop_result_entry(Connection& connection, Ope
     if (previous && previous->revision == document.saved.revision) {
         if (latest->second != document)
             return fail(ErrorCode::results_stale);
-        return build_results_view(open.roster, context.profile, context.draw, std::move(results)); // its answer was lost
+        return build_results_view(competition.roster, context.profile, context.draw, std::move(results)); // its answer was lost
     }
 
     auto const& input = document.saved.input;
     if (setup)
-        TRY(record_jumping_protocol(connection, open, context.profile.program, { performance_id, input, setup, command.paper_confirmed, confirmation }));
+        TRY(record_jumping_protocol(competition, context.profile.program, { performance_id, input, setup, command.paper_confirmed, confirmation }));
     else
-        TRY(record_result_marks(connection, open, context.profile.program, { performance_id, input, previous ? &previous->input : nullptr, command.paper_confirmed }));
-    TRY(append_result_revision(connection, context.scope, performance_id, document));
+        TRY(record_result_marks(competition, context.profile.program, { performance_id, input, previous ? &previous->input : nullptr, command.paper_confirmed }));
+    TRY(append_result_revision(context.scope, performance_id, document));
 
     results.latest.insert_or_assign(std::string(performance_id), std::move(document));
-    auto view = TRY(build_results_view(open.roster, context.profile, context.draw, std::move(results)));
+    auto view = TRY(build_results_view(competition.roster, context.profile, context.draw, std::move(results)));
     TRY(transaction.commit());
     return view;
 }
 
-Result<std::optional<ResultsOverview>> compute_results_overview(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, DesktopProgramDraw const& draw)
+Result<std::optional<ResultsOverview>> compute_results_overview(OpenCompetition& competition, DesktopRosterProgram const& program, DesktopProgramDraw const& draw)
 {
-    auto const profile = resolve_program_results_profile(open.roster, program.id);
+    auto const profile = resolve_program_results_profile(competition.roster, program.id);
     if (!profile)
         return std::nullopt;
-    auto results = TRY(read_latest_result_revisions(connection, TRY(resolve_results_scope(connection, open, program.id))));
+    auto results = TRY(read_latest_result_revisions(TRY(competition.find_program(program.id, ErrorCode::results_input_invalid))));
     ResultsOverview overview;
     for (auto& [performance_id, document] : results.latest) {
         if (document.calculation)
             overview.calculations.emplace(performance_id, std::move(*document.calculation));
     }
-    overview.view = TRY(build_results_view(open.roster, *profile, draw, std::move(results)));
+    overview.view = TRY(build_results_view(competition.roster, *profile, draw, std::move(results)));
     return overview;
 }

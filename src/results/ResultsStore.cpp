@@ -1,38 +1,27 @@
 #include "results/ResultsStore.h"
 
 #include "database/Query.h"
-#include "platform/Sealing.h"
-#include "roster/RosterStore.h"
 
 static constexpr std::size_t greatest_text = 4 << 20;
 
-Result<ResultScope> resolve_results_scope(Connection& connection, OpenRoster const& open, std::string_view program_id)
+static Bytes setup_binding(ProgramScope const& scope, std::uint32_t revision)
 {
-    auto const* program = open.roster.find_program(program_id);
-    if (!program)
-        return fail(ErrorCode::results_input_invalid);
-    return ResultScope { open, *program, TRY(roster_digest_for_competition(connection, open.roster)) };
+    return join_bytes("trevalon.desktop-results-setup:1", scope.package_digest, scope.competition.roster.export_id, scope.program.id, revision);
 }
 
-static Bytes setup_binding(ResultScope const& scope, std::uint32_t revision)
+static Bytes result_binding(ProgramScope const& scope, std::string_view performance_id, std::uint32_t revision)
 {
-    return join_bytes("trevalon.desktop-results-setup:1", scope.package_digest, scope.open.roster.export_id, scope.program.id, revision);
+    return join_bytes("trevalon.desktop-results:1", scope.package_digest, scope.competition.roster.export_id, scope.program.id, performance_id, revision);
 }
 
-static Bytes result_binding(ResultScope const& scope, std::string_view performance_id, std::uint32_t revision)
+Result<std::optional<DesktopJumpingSetup>> read_result_setup(ProgramScope const& scope)
 {
-    return join_bytes("trevalon.desktop-results:1", scope.package_digest, scope.open.roster.export_id, scope.program.id, performance_id, revision);
-}
-
-Result<std::optional<DesktopJumpingSetup>> read_result_setup(Connection& connection, ResultScope const& scope)
-{
-    return query_optional_row(connection,
+    return query_optional_row(scope.competition.database,
         "SELECT revision, sealed_record FROM local_result_setup WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2",
         { scope.package_digest, scope.program.id },
         [&](Row const& row) -> Result<DesktopJumpingSetup> {
             auto const revision = row.column_u32(0);
-            auto const text = TRY(open_sealed_record(scope.open.key, setup_binding(scope, revision), row.column_bytes(1)));
-            auto setup = TRY_OR(json::read<DesktopJumpingSetup>(text_of(text)), ErrorCode::storage_unavailable);
+            auto setup = TRY(scope.competition.unseal_as<DesktopJumpingSetup>(setup_binding(scope, revision), row.column_bytes(1)));
             if (setup.revision != revision)
                 return fail(ErrorCode::storage_unavailable);
             return setup;
@@ -40,10 +29,10 @@ Result<std::optional<DesktopJumpingSetup>> read_result_setup(Connection& connect
 }
 
 // The time is now when none is given.
-static Result<> write_result_setup(Connection& connection, ResultScope const& scope, DesktopJumpingSetup const& setup, std::optional<std::int64_t> recorded_at = {})
+static Result<> write_result_setup(ProgramScope const& scope, DesktopJumpingSetup const& setup, std::optional<std::int64_t> recorded_at = {})
 {
-    auto const sealed = TRY(seal_record(scope.open.key, setup_binding(scope, setup.revision), bytes_of(json::write(setup))));
-    TRY(execute_statement_with_params(connection,
+    auto const sealed = TRY(scope.competition.seal(setup_binding(scope, setup.revision), bytes_of(json::write(setup))));
+    TRY(execute_statement_with_params(scope.competition.database,
         setup.revision == 1
             ? "INSERT INTO local_result_setup (workspace_id, package_digest, program_id, revision, sealed_record, recorded_at)"
               " VALUES (1, ?1, ?2, ?3, ?4, coalesce(?5, unixepoch()))"
@@ -53,19 +42,19 @@ static Result<> write_result_setup(Connection& connection, ResultScope const& sc
     return {};
 }
 
-Result<> save_result_setup(Connection& connection, ResultScope const& scope, DesktopJumpingSetup const& setup)
+Result<> save_result_setup(ProgramScope const& scope, DesktopJumpingSetup const& setup)
 {
-    auto const current = TRY(read_result_setup(connection, scope));
+    auto const current = TRY(read_result_setup(scope));
     if (current == setup)
         return {};
-    bool const has_results = TRY(query_one_row(connection,
+    bool const has_results = TRY(query_one_row(scope.competition.database,
         "SELECT EXISTS(SELECT 1 FROM local_result_revision WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2)",
         { scope.package_digest, scope.program.id }, &Row::column_flag));
     if (has_results)
         return fail(ErrorCode::results_setup_locked);
     if (setup.revision != (current ? current->revision : 0) + 1)
         return fail(ErrorCode::results_stale);
-    return write_result_setup(connection, scope, setup);
+    return write_result_setup(scope, setup);
 }
 
 namespace {
@@ -80,22 +69,22 @@ struct StoredResult {
 }
 
 // The program's results that a further condition picks.
-static Result<std::vector<StoredResult>> open_results(Connection& connection, ResultScope const& scope, std::string const& condition, std::vector<SqlValue> parameters = {})
+static Result<std::vector<StoredResult>> open_results(ProgramScope const& scope, std::string const& condition, std::vector<SqlValue> parameters = {})
 {
     parameters.insert(parameters.begin(), { scope.package_digest, scope.program.id });
-    return query_all_rows(connection,
+    return query_all_rows(scope.competition.database,
         "SELECT performance_id, revision, sealed_record, recorded_at FROM local_result_revision AS result"
         " WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 "
             + condition,
         parameters,
         [&](Row const& row) -> Result<StoredResult> {
             StoredResult result { .performance_id = row.column_text(0), .revision = row.column_u32(1), .recorded_at = row.column_i64(3) };
-            result.text = TRY(open_sealed_record(scope.open.key, result_binding(scope, result.performance_id, result.revision), row.column_bytes(2)));
+            result.text = TRY(scope.competition.unseal(result_binding(scope, result.performance_id, result.revision), row.column_bytes(2)));
             return result;
         });
 }
 
-static Result<ResultDocument> read_document(ResultScope const& scope, StoredResult const& stored)
+static Result<ResultDocument> read_document(ProgramScope const& scope, StoredResult const& stored)
 {
     auto document = TRY_OR(json::read<ResultDocument>(text_of(stored.text)), ErrorCode::storage_unavailable);
     auto const& saved = document.saved;
@@ -114,11 +103,11 @@ static Result<ResultDocument> read_document(ResultScope const& scope, StoredResu
     return document;
 }
 
-Result<StoredResults> read_latest_result_revisions(Connection& connection, ResultScope const& scope)
+Result<StoredResults> read_latest_result_revisions(ProgramScope const& scope)
 {
-    StoredResults results { .setup = TRY(read_result_setup(connection, scope)) };
+    StoredResults results { .setup = TRY(read_result_setup(scope)) };
     auto const setup_revision = results.setup ? std::optional(results.setup->revision) : std::nullopt;
-    auto const latest = TRY(open_results(connection, scope,
+    auto const latest = TRY(open_results(scope,
         "AND revision = (SELECT max(revision) FROM local_result_revision AS later WHERE later.workspace_id = 1 AND later.package_digest = ?1"
         " AND later.program_id = ?2 AND later.performance_id = result.performance_id)"));
     for (auto const& stored : latest) {
@@ -130,43 +119,43 @@ Result<StoredResults> read_latest_result_revisions(Connection& connection, Resul
     return results;
 }
 
-Result<std::vector<ResultDocument>> read_result_revision_history(Connection& connection, ResultScope const& scope, std::string_view performance_id)
+Result<std::vector<ResultDocument>> read_result_revision_history(ProgramScope const& scope, std::string_view performance_id)
 {
-    auto const stored = TRY(open_results(connection, scope, "AND performance_id = ?3 ORDER BY revision", { performance_id }));
+    auto const stored = TRY(open_results(scope, "AND performance_id = ?3 ORDER BY revision", { performance_id }));
     return collect_all_or_first_failure(stored, [&](StoredResult const& result) { return read_document(scope, result); });
 }
 
-static Result<> insert_result(Connection& connection, ResultScope const& scope, StoredResult const& result)
+static Result<> insert_result(ProgramScope const& scope, StoredResult const& result)
 {
-    auto const sealed = TRY(seal_record(scope.open.key, result_binding(scope, result.performance_id, result.revision), result.text));
-    TRY(execute_statement_with_params(connection,
+    auto const sealed = TRY(scope.competition.seal(result_binding(scope, result.performance_id, result.revision), result.text));
+    TRY(execute_statement_with_params(scope.competition.database,
         "INSERT INTO local_result_revision (workspace_id, package_digest, program_id, performance_id, revision, sealed_record, recorded_at)"
         " VALUES (1, ?1, ?2, ?3, ?4, ?5, coalesce(?6, unixepoch()))",
         { scope.package_digest, scope.program.id, result.performance_id, result.revision, sealed, result.recorded_at }));
     return {};
 }
 
-Result<> append_result_revision(Connection& connection, ResultScope const& scope, std::string_view performance_id, ResultDocument const& document)
+Result<> append_result_revision(ProgramScope const& scope, std::string_view performance_id, ResultDocument const& document)
 {
     auto const text = json::write(document);
     if (text.size() > greatest_text)
         return fail(ErrorCode::results_input_invalid);
-    return insert_result(connection, scope, { std::string(performance_id), document.saved.revision, join_bytes(text), {} });
+    return insert_result(scope, { std::string(performance_id), document.saved.revision, join_bytes(text), {} });
 }
 
-Result<> copy_program_results_to_roster(Connection& old_connection, OpenRoster const& old_roster, Connection& new_connection, OpenRoster const& new_roster, std::string_view program_id)
+Result<> copy_program_results_to_roster(OpenCompetition& from, OpenCompetition& to, std::string_view program_id)
 {
-    auto const old_scope = TRY(resolve_results_scope(old_connection, old_roster, program_id));
-    auto const new_scope = TRY(resolve_results_scope(new_connection, new_roster, program_id));
-    if (auto setup = TRY(read_result_setup(old_connection, old_scope))) {
-        auto const recorded_at = TRY(query_one_row(old_connection,
+    auto const old_scope = TRY(from.find_program(program_id, ErrorCode::results_input_invalid));
+    auto const new_scope = TRY(to.find_program(program_id, ErrorCode::results_input_invalid));
+    if (auto setup = TRY(read_result_setup(old_scope))) {
+        auto const recorded_at = TRY(query_one_row(from.database,
             "SELECT recorded_at FROM local_result_setup WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2",
             { old_scope.package_digest, program_id }, &Row::column_i64));
         // A new set-up can only begin at 1 and go up one by one.
         for (auto const last = std::exchange(setup->revision, 1); setup->revision <= last; ++setup->revision)
-            TRY(write_result_setup(new_connection, new_scope, *setup, recorded_at));
+            TRY(write_result_setup(new_scope, *setup, recorded_at));
     }
-    for (auto const& result : TRY(open_results(old_connection, old_scope, "ORDER BY performance_id, revision")))
-        TRY(insert_result(new_connection, new_scope, result));
+    for (auto const& result : TRY(open_results(old_scope, "ORDER BY performance_id, revision")))
+        TRY(insert_result(new_scope, result));
     return {};
 }

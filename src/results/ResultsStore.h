@@ -2,29 +2,18 @@
 
 #include <map>
 
-#include "database/Connection.h"
 #include "jumping/JumpingProtocol.h"
 #include "results/SavedResult.h"
-#include "roster/RosterPackage.h"
+#include "roster/OpenCompetition.h"
 
 // The saved results of a workspace and, for show jumping, the set-ups under which they were entered: JSON texts, sealed
 // under the roster's key. A set-up may change until its program has the first result; results are only ever appended.
 // Each function belongs into a transaction with whatever depends on its answer.
 
-// Where the results of one program belong: what is sealed for one program, package or export does not open for another.
-struct ResultScope {
-    OpenRoster const& open;
-    DesktopRosterProgram const& program;
-    Bytes32 package_digest;
-};
-
-// results_input_invalid when the roster has no such program, draw_locked when the workspace holds another roster.
-Result<ResultScope> resolve_results_scope(Connection&, OpenRoster const&, std::string_view program_id);
-
-Result<std::optional<DesktopJumpingSetup>> read_result_setup(Connection&, ResultScope const&);
+Result<std::optional<DesktopJumpingSetup>> read_result_setup(ProgramScope const&);
 
 // Replaces the set-up. Its revision must be the next one: results_stale. results_setup_locked once the program has results.
-Result<> save_result_setup(Connection&, ResultScope const&, DesktopJumpingSetup const&);
+Result<> save_result_setup(ProgramScope const&, DesktopJumpingSetup const&);
 
 struct StoredResults {
     std::optional<DesktopJumpingSetup> setup;
@@ -32,13 +21,13 @@ struct StoredResults {
 };
 
 // One damaged row, or a result from an earlier judging of the program, fails the whole read.
-Result<StoredResults> read_latest_result_revisions(Connection&, ResultScope const&);
+Result<StoredResults> read_latest_result_revisions(ProgramScope const&);
 
 // All results of a performance, the first save first.
-Result<std::vector<ResultDocument>> read_result_revision_history(Connection&, ResultScope const&, std::string_view performance_id);
+Result<std::vector<ResultDocument>> read_result_revision_history(ProgramScope const&, std::string_view performance_id);
 
 // The revision must be the next one of its performance. More than 4 MiB of text are results_input_invalid.
-Result<> append_result_revision(Connection&, ResultScope const&, std::string_view performance_id, ResultDocument const&);
+Result<> append_result_revision(ProgramScope const&, std::string_view performance_id, ResultDocument const&);
 
 // Copies a program's set-up and all its results, with their revisions and times, into the workspace of a newer roster.
-Result<> copy_program_results_to_roster(Connection& old_connection, OpenRoster const& old_roster, Connection& new_connection, OpenRoster const& new_roster, std::string_view program_id);
+Result<> copy_program_results_to_roster(OpenCompetition& from, OpenCompetition& to, std::string_view program_id);

@@ -11,10 +11,10 @@ std::vector<SavedInput> saved_inputs(DesktopResultsView const& view)
     return inputs;
 }
 
-Result<MarksByKey> program_saved_marks(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program)
+Result<MarksByKey> program_saved_marks(OpenCompetition& competition, DesktopRosterProgram const& program)
 {
-    auto const draw = TRY(load_roster_program(connection, open, program.id));
-    auto const results = TRY(compute_results_overview(connection, open, program, draw));
+    auto const draw = TRY(load_roster_program(competition, program.id));
+    auto const results = TRY(compute_results_overview(competition, program, draw));
     if (!results)
         return fail(ErrorCode::score_sync_invalid);
     return saved_marks_by_slot(program, saved_inputs(results->view));

@@ -10,4 +10,4 @@ std::vector<SavedInput> saved_inputs(DesktopResultsView const&);
 
 // The marks of all saved results. A program that cannot have results is score_sync_invalid. Belongs into the caller's
 // transaction.
-Result<MarksByKey> program_saved_marks(Connection&, OpenRoster const&, DesktopRosterProgram const&);
+Result<MarksByKey> program_saved_marks(OpenCompetition&, DesktopRosterProgram const&);

@@ -80,15 +80,3 @@ DatabaseResult<std::optional<RosterIdentity>> read_roster_import_digest(Connecti
     return query_optional_row(connection, "SELECT competition_id, package_digest FROM local_roster_import WHERE workspace_id = 1", {},
         [](Row const& row) { return RosterIdentity { row.column_text(0), row.column_bytes(1) }; });
 }
-
-Result<Bytes32> roster_digest_for_competition(Connection& connection, DesktopRoster const& roster, ErrorCode when_missing)
-{
-    auto const stored = TRY(read_roster_import_digest(connection));
-    if (!stored || !stored->is_of_competition(roster))
-        return fail(when_missing);
-    Bytes32 digest;
-    if (stored->package_digest.size() != digest.size())
-        return fail(ErrorCode::storage_unavailable);
-    std::ranges::copy(stored->package_digest, digest.begin());
-    return digest;
-}

@@ -31,7 +31,3 @@ Result<OpenRoster> load_roster_import(Connection&, std::string_view transfer_cod
 
 // Nothing when the workspace holds no package. Opens none.
 DatabaseResult<std::optional<RosterIdentity>> read_roster_import_digest(Connection&);
-
-// Draws, set-ups, marks and results are kept under the digest of the package that brought their roster. The error is for
-// a roster that is not the workspace's.
-Result<Bytes32> roster_digest_for_competition(Connection&, DesktopRoster const&, ErrorCode when_missing = ErrorCode::draw_locked);

@@ -4,7 +4,6 @@
 
 #include "database/Query.h"
 #include "platform/Random.h"
-#include "platform/Sealing.h"
 
 Result<Uuid> parse_journal_id(JournalKind const& kind, std::string_view text)
 {
@@ -62,21 +61,22 @@ Result<> detail::read_journal_rows(Connection& connection, JournalKind const& ki
     return take(std::move(batch));
 }
 
-Result<std::pair<OperationId, Bytes>> detail::open_journal_row(JournalKind const& kind, Bytes32 const& package_digest, Bytes32 const& key, JournalRow const& row)
+Result<std::pair<OperationId, Bytes>> detail::open_journal_row(OpenCompetition const& competition, JournalKind const& kind, Bytes32 const& package_digest, JournalRow const& row)
 {
     OperationId const id { TRY(parse_journal_id(kind, row.replica_id)), static_cast<std::uint64_t>(row.counter) };
-    auto text = TRY(open_sealed_record(key, kind.associated_data(package_digest, id), row.sealed));
+    auto text = TRY(competition.unseal(kind.associated_data(package_digest, id), row.sealed));
     if (text.size() > kind.greatest_text)
         return fail(kind.when_invalid);
     return std::pair { id, std::move(text) };
 }
 
-Result<> detail::append_journal_row(Connection& connection, JournalKind const& kind, Bytes32 const& package_digest, Bytes32 const& key, OperationId id, std::string_view text)
+Result<> detail::append_journal_row(OpenCompetition& competition, JournalKind const& kind, OperationId id, std::string_view text)
 {
     if (text.size() > kind.greatest_text)
         return fail(kind.when_invalid);
-    auto sealed = TRY(seal_record(key, kind.associated_data(package_digest, id), bytes_of(text)));
-    TRY(execute_statement_with_params(connection,
+    auto const package_digest = TRY(competition.package_digest(kind.when_not_imported));
+    auto const sealed = TRY(competition.seal(kind.associated_data(package_digest, id), bytes_of(text)));
+    TRY(execute_statement_with_params(competition.database,
         fmt::format("INSERT INTO local_{}_operation (workspace_id, package_digest, replica_id, counter, sealed_record) VALUES (1, ?1, ?2, ?3, ?4)", kind.name),
         { package_digest, id.replica_id.to_string(), id.counter, sealed }));
     return {};

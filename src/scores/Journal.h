@@ -7,9 +7,7 @@
 
 #include "base/Collect.h"
 #include "core/scores/OperationLog.h"
-#include "database/Connection.h"
-#include "json/Record.h"
-#include "roster/RosterStore.h"
+#include "roster/OpenCompetition.h"
 
 // An operation log as the workspace's database keeps it. Every operation is a sealed row that is only ever appended; the
 // logs of different roster packages stand apart. Beside them stands the replica under which this computer writes, made
@@ -82,15 +80,15 @@ constexpr std::size_t batch_size = 1000;
 // Hands on all rows in batches, of which only the last is smaller, until one is refused.
 Result<> read_journal_rows(Connection&, JournalKind const&, Bytes32 const& package_digest, std::function<Result<>(std::vector<JournalRow>)> const& take);
 // The operation's text, and whose it must be.
-Result<std::pair<OperationId, Bytes>> open_journal_row(JournalKind const&, Bytes32 const& package_digest, Bytes32 const& key, JournalRow const&);
-Result<> append_journal_row(Connection&, JournalKind const&, Bytes32 const& package_digest, Bytes32 const& key, OperationId, std::string_view text);
+Result<std::pair<OperationId, Bytes>> open_journal_row(OpenCompetition const&, JournalKind const&, Bytes32 const& package_digest, JournalRow const&);
+Result<> append_journal_row(OpenCompetition&, JournalKind const&, OperationId, std::string_view text);
 
 template<typename Operation>
-Result<std::vector<Operation>> open_operations(Bytes32 const& package_digest, Bytes32 const& key, std::string_view mentioned, std::vector<JournalRow> const& rows)
+Result<std::vector<Operation>> open_operations(OpenCompetition const& competition, Bytes32 const& package_digest, std::string_view mentioned, std::vector<JournalRow> const& rows)
 {
     auto const& kind = JournalOf<Operation>::kind;
     return collect_all_or_first_failure(rows, [&](JournalRow const& row) -> Result<std::optional<Operation>> {
-        auto const [id, text] = TRY_OR(open_journal_row(kind, package_digest, key, row), kind.when_damaged);
+        auto const [id, text] = TRY_OR(open_journal_row(competition, kind, package_digest, row), kind.when_damaged);
         if (text_of(text).find(mentioned) == std::string_view::npos)
             return std::nullopt;
         auto operation = TRY_OR(json::read<Operation>(text_of(text)), kind.when_damaged);
@@ -107,12 +105,12 @@ Result<std::vector<Operation>> open_operations(Bytes32 const& package_digest, By
 //
 // Whoever asks only about one performance has it mentioned, and gets the operations that name its identifier.
 template<typename Operation>
-Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const& open, std::string_view mentioned = {})
+Result<Journal<Operation>> read_journal(OpenCompetition& competition, std::string_view mentioned = {})
 {
     auto const& kind = JournalOf<Operation>::kind;
     Journal<Operation> journal;
-    journal.package_digest = TRY(roster_digest_for_competition(connection, open.roster, kind.when_not_imported));
-    journal.competition_id = TRY(parse_journal_id(kind, open.roster.competition.id));
+    journal.package_digest = TRY(competition.package_digest(kind.when_not_imported));
+    journal.competition_id = TRY(parse_journal_id(kind, competition.roster.competition.id));
 
     std::deque<std::future<Result<std::vector<Operation>>>> batches;
     auto accept_first_batch = [&]() -> Result<> {
@@ -124,12 +122,12 @@ Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const
         }
         return {};
     };
-    TRY(detail::read_journal_rows(connection, kind, journal.package_digest, [&](std::vector<detail::JournalRow> rows) -> Result<> {
+    TRY(detail::read_journal_rows(competition.database, kind, journal.package_digest, [&](std::vector<detail::JournalRow> rows) -> Result<> {
         if (batches.size() > std::thread::hardware_concurrency())
             TRY(accept_first_batch());
         // A batch for which the system gives no thread is opened here.
         auto const policy = rows.size() == detail::batch_size ? std::launch::async | std::launch::deferred : std::launch::deferred;
-        batches.push_back(std::async(policy, [&journal, &open, mentioned, rows = std::move(rows)] { return detail::open_operations<Operation>(journal.package_digest, open.key, mentioned, rows); }));
+        batches.push_back(std::async(policy, [&journal, &competition, mentioned, rows = std::move(rows)] { return detail::open_operations<Operation>(competition, journal.package_digest, mentioned, rows); }));
         return {};
     }));
     while (!batches.empty())
@@ -139,7 +137,7 @@ Result<Journal<Operation>> read_journal(Connection& connection, OpenRoster const
 
 // Adds an operation to the log and to the database, unless the log has it already. Answers whether it was new.
 template<typename Operation>
-Result<bool> record_operation(Journal<Operation>& journal, Connection& connection, Bytes32 const& key, Operation const& operation)
+Result<bool> record_operation(Journal<Operation>& journal, OpenCompetition& competition, Operation const& operation)
 {
     auto const& kind = JournalOf<Operation>::kind;
     auto acceptance = operation.counter <= INT64_MAX && is_sound(operation) ? accept_operation(journal, operation) : Acceptance::Malformed;
@@ -147,6 +145,6 @@ Result<bool> record_operation(Journal<Operation>& journal, Connection& connectio
         return false;
     if (acceptance != Acceptance::Added)
         return fail(kind.when_invalid);
-    TRY(detail::append_journal_row(connection, kind, journal.package_digest, key, { operation.replica_id, operation.counter }, json::write(operation)));
+    TRY(detail::append_journal_row(competition, kind, { operation.replica_id, operation.counter }, json::write(operation)));
     return true;
 }

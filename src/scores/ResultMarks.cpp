@@ -65,13 +65,13 @@ static Result<> check_settled(ScoreJournal const& journal, MarksByKey const& sav
     return {};
 }
 
-Result<> record_result_marks(Connection& connection, OpenRoster const& open, DesktopRosterProgram const& program, MarksToRecord const& save)
+Result<> record_result_marks(OpenCompetition& competition, DesktopRosterProgram const& program, MarksToRecord const& save)
 {
     if (!std::holds_alternative<DesktopResultInput::Dressage>(save.input.protocol))
         return {};
     auto const old_marks = TRY(saved_marks_by_slot(program, std::array { SavedInput { save.performance_id, save.previous } }));
     auto const new_marks = TRY(saved_marks_by_slot(program, std::array { SavedInput { save.performance_id, &save.input } }));
-    auto journal = TRY(list_score_operations(connection, open, save.performance_id));
+    auto journal = TRY(list_score_operations(competition, save.performance_id));
 
     MarksByKey changes;
     auto touched = old_marks;
@@ -87,7 +87,7 @@ Result<> record_result_marks(Connection& connection, OpenRoster const& open, Des
         if (!logged || logged->latest->points_milli == old_mark)
             changes.emplace(key, new_mark);
     }
-    TRY(append_local_score_operations(journal, connection, open.key, changes));
+    TRY(append_local_score_operations(journal, competition, changes));
 
     if (!save.paper_confirmed)
         return {};

@@ -32,7 +32,7 @@ struct MarksToRecord {
 // Belongs to the save of a result and runs in its transaction, after the rules have accepted the sheets. Answers
 // score_sync_pending, which refuses the save, where the journal has something else than the operator started from.
 // Other disciplines have no marks.
-Result<> record_result_marks(Connection&, OpenRoster const&, DesktopRosterProgram const&, MarksToRecord const&);
+Result<> record_result_marks(OpenCompetition&, DesktopRosterProgram const&, MarksToRecord const&);
 
 // Answers score_sync_pending while any mark of the program needs review. Reports and a new roster need settled marks.
 Result<> ensure_score_journal_settled(ScoreJournal const&, DesktopRosterProgram const&, std::span<SavedInput const>);

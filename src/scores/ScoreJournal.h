@@ -34,7 +34,7 @@ using ScoreJournal = Journal<ScoreOperation>;
 using MarksByKey = std::map<MarkKey, std::optional<std::int64_t>>;
 
 // All of them, or those for one performance.
-Result<ScoreJournal> list_score_operations(Connection&, OpenRoster const&, std::string_view performance_id = {});
+Result<ScoreJournal> list_score_operations(OpenCompetition&, std::string_view performance_id = {});
 
 // Writes changes of this computer. Each replaces whatever the journal holds for its mark, conflicting marks included.
-Result<> append_local_score_operations(ScoreJournal&, Connection&, Bytes32 const& key, MarksByKey const& changes);
+Result<> append_local_score_operations(ScoreJournal&, OpenCompetition&, MarksByKey const& changes);

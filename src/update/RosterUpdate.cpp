@@ -34,24 +34,24 @@ namespace {
 using Kind = DesktopRosterUpdateBlockerKind;
 
 // The digest of the open roster's package, once it is certain that the workspace still holds that package.
-Result<Bytes32> verify_stored_package(Connection& connection, OpenRoster const& open)
+Result<Bytes32> verify_stored_package(OpenCompetition& competition)
 {
     struct Stored {
         Bytes package;
         Bytes digest;
     };
 
-    auto stored = TRY(query_one_row(connection,
+    auto stored = TRY(query_one_row(competition.database,
         "SELECT encrypted_package, package_digest FROM local_roster_import WHERE workspace_id = 1 AND competition_id = ?1",
-        { open.roster.competition.id },
+        { competition.roster.competition.id },
         [](Row const& row) { return Stored { row.column_bytes(0), row.column_bytes(1) }; }));
     auto digest = sha256(stored.package);
     if (!is_valid_utf8(text_of(stored.package)))
         return fail(ErrorCode::storage_unavailable);
     if (!std::ranges::equal(stored.digest, digest))
         return fail(ErrorCode::roster_conflict);
-    auto reopened = TRY(open_desktop_roster_package(text_of(stored.package), encode_transfer_code(open.key)));
-    if (reopened.roster != open.roster)
+    auto reopened = TRY(open_desktop_roster_package(text_of(stored.package), encode_transfer_code(competition.key)));
+    if (reopened.roster != competition.roster)
         return fail(ErrorCode::roster_conflict);
     return digest;
 }
@@ -145,10 +145,9 @@ private:
 
 class Assessment {
 public:
-    Assessment(Connection& connection, OpenRoster const& open, DesktopRoster const& incoming)
-        : m_connection(connection)
-        , m_open(open)
-        , m_current(open.roster)
+    Assessment(OpenCompetition& competition, DesktopRoster const& incoming)
+        : m_competition(competition)
+        , m_current(competition.roster)
         , m_incoming(incoming)
     {
     }
@@ -156,7 +155,7 @@ public:
     Result<DesktopRosterUpdatePreview> run(std::string_view incoming_package)
     {
         m_preview.comparison = TRY(build_roster_comparison(m_current, m_incoming));
-        auto digest = TRY(verify_stored_package(m_connection, m_open));
+        auto digest = TRY(verify_stored_package(m_competition));
         compare_rosters();
         TRY(look_at_workspace());
         m_preview.token = TRY(make_token(digest, incoming_package));
@@ -225,17 +224,17 @@ private:
 
     Result<> look_at_workspace()
     {
-        bool const is_coordinated = TRY(query_one_row(m_connection,
+        bool const is_coordinated = TRY(query_one_row(m_competition.database,
             "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator UNION ALL SELECT 1 FROM local_draw_lan_confirmed UNION ALL SELECT 1 FROM local_draw_lan_failover)",
             {}, &Row::column_flag));
         if (is_coordinated)
             block(Kind::LanDraw);
-        auto const marks = TRY(list_score_operations(m_connection, m_open));
-        auto const protocols = TRY(read_jumping_log_state(m_connection, m_open));
+        auto const marks = TRY(list_score_operations(m_competition));
+        auto const protocols = TRY(read_jumping_log_state(m_competition));
         for (auto const& program : m_current.programs) {
             std::optional<DesktopSavedDraw> saved;
             if (program.draw || program.discipline == Discipline::Dressage)
-                saved = TRY(load_desktop_draw(m_connection, m_open, program.id));
+                saved = TRY(load_desktop_draw(m_competition, program.id));
             if (program.draw && !saved && TRY(loses_imported_starts(program)))
                 block(Kind::ImportedStarts, program.id);
             if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(marks, program, saved)))
@@ -259,7 +258,7 @@ private:
     Result<bool> are_marks_settled(ScoreJournal const& marks, DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
     {
         auto draw = TRY(load_roster_program(m_current, program.id, saved));
-        auto overview = TRY(compute_results_overview(m_connection, m_open, program, draw));
+        auto overview = TRY(compute_results_overview(m_competition, program, draw));
         if (!overview)
             return true;
         auto settled = ensure_score_journal_settled(marks, program, saved_inputs(overview->view));
@@ -283,7 +282,7 @@ private:
         auto state = join_bytes("trevalon.desktop-roster-update:1", current_digest, sha256(bytes_of(incoming_package)));
         for (auto history : histories) {
             append_to(state, history);
-            auto rows = TRY(Statement::prepare(m_connection, history));
+            auto rows = TRY(Statement::prepare(m_competition.database, history));
             while (TRY(rows.step())) {
                 auto row = rows.row();
                 for (int column = 0; column < row.column_count(); ++column)
@@ -307,8 +306,7 @@ private:
         return {};
     }
 
-    Connection& m_connection;
-    OpenRoster const& m_open;
+    OpenCompetition& m_competition;
     DesktopRoster const& m_current;
     DesktopRoster const& m_incoming;
     DesktopRosterUpdatePreview m_preview;
@@ -324,38 +322,40 @@ Result<Connection> create_workspace_in_memory()
 
 }
 
-Result<DesktopRosterUpdatePreview> preview_roster_update(Connection& connection, OpenRoster const& open, std::string_view package, std::string_view transfer_code)
+Result<DesktopRosterUpdatePreview> preview_roster_update(OpenCompetition& competition, std::string_view package, std::string_view transfer_code)
 {
     auto incoming = TRY(open_desktop_roster_package(package, transfer_code));
-    auto reading = TRY(Transaction::begin_reading(connection));
-    auto preview = TRY(Assessment(connection, open, incoming.roster).run(package));
+    auto reading = TRY(Transaction::begin_reading(competition.database));
+    auto preview = TRY(Assessment(competition, incoming.roster).run(package));
     TRY(reading.commit());
     return preview;
 }
 
-Result<UpdatedWorkspace> update_roster_from_package(Connection& connection, OpenRoster const& open, std::string_view package, std::string_view transfer_code, std::string_view token)
+Result<UpdatedWorkspace> update_roster_from_package(OpenCompetition& competition, std::string_view package, std::string_view transfer_code, std::string_view token)
 {
     auto incoming = TRY(open_desktop_roster_package(package, transfer_code));
     // Nobody may write from the assessment on until everything is copied.
-    auto standstill = TRY(Transaction::begin(connection));
-    auto preview = TRY(Assessment(connection, open, incoming.roster).run(package));
+    auto standstill = TRY(Transaction::begin(competition.database));
+    auto preview = TRY(Assessment(competition, incoming.roster).run(package));
     if (preview.token != token || !preview.blockers.empty())
         return fail(ErrorCode::roster_conflict);
 
     auto database = TRY(create_workspace_in_memory());
     TRY(store_roster_import(database, package, incoming.roster));
+    OpenCompetition updated { database, incoming };
     auto transaction = TRY(Transaction::begin(database));
-    for (auto const& program : open.roster.programs) {
-        TRY(copy_draw_revisions(connection, open, database, incoming, program.id));
-        TRY(copy_program_results_to_roster(connection, open, database, incoming, program.id));
+    for (auto const& program : competition.roster.programs) {
+        TRY(copy_draw_revisions(competition, updated, program.id));
+        TRY(copy_program_results_to_roster(competition, updated, program.id));
     }
     TRY(transaction.commit());
     TRY(standstill.commit());
     return UpdatedWorkspace { std::move(database), std::move(incoming) };
 }
 
-Result<SavedFileLocation> export_roster_update(Connection& connection, std::filesystem::path const& workspace_folder, OpenRoster const& open, std::string_view package, std::string_view transfer_code, std::string_view token)
+Result<SavedFileLocation> export_roster_update(OpenCompetition& competition, std::filesystem::path const& workspace_folder, std::string_view package, std::string_view transfer_code, std::string_view token)
 {
-    auto updated = TRY(update_roster_from_package(connection, open, package, transfer_code, token));
-    return write_desktop_backup_file(updated.database, workspace_folder, updated.open, DesktopBackupKind::Workspace);
+    auto updated = TRY(update_roster_from_package(competition, package, transfer_code, token));
+    OpenCompetition written { updated.database, updated.open };
+    return write_desktop_backup_file(written, workspace_folder, DesktopBackupKind::Workspace);
 }

@@ -51,7 +51,7 @@ struct DesktopRosterUpdatePreview {
     static json::Table const fields;
 };
 
-Result<DesktopRosterUpdatePreview> preview_roster_update(Connection&, OpenRoster const&, std::string_view package, std::string_view transfer_code);
+Result<DesktopRosterUpdatePreview> preview_roster_update(OpenCompetition&, std::string_view package, std::string_view transfer_code);
 
 struct UpdatedWorkspace {
     Connection database; // in memory
@@ -60,7 +60,7 @@ struct UpdatedWorkspace {
 
 // Makes the new workspace and leaves the open one as it is. roster_conflict unless the token is the one of the preview,
 // nothing has changed since, and there are no blockers.
-Result<UpdatedWorkspace> update_roster_from_package(Connection&, OpenRoster const&, std::string_view package, std::string_view transfer_code, std::string_view token);
+Result<UpdatedWorkspace> update_roster_from_package(OpenCompetition&, std::string_view package, std::string_view transfer_code, std::string_view token);
 
 // The same, saved as a backup that opens with the code of the new package.
-Result<SavedFileLocation> export_roster_update(Connection&, std::filesystem::path const& workspace_folder, OpenRoster const&, std::string_view package, std::string_view transfer_code, std::string_view token);
+Result<SavedFileLocation> export_roster_update(OpenCompetition&, std::filesystem::path const& workspace_folder, std::string_view package, std::string_view transfer_code, std::string_view token);

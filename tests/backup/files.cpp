@@ -32,7 +32,7 @@ public:
 
     Result<SavedFileLocation> save(DesktopBackupKind kind = DesktopBackupKind::Workspace)
     {
-        return write_desktop_backup_file(database, folder.path, open, kind);
+        return write_desktop_backup_file(competition, folder.path, kind);
     }
 
     Bytes saved_bytes(DesktopBackupKind kind = DesktopBackupKind::Workspace)
@@ -44,6 +44,7 @@ public:
     TemporaryFolder folder;
     Connection database { open_workspace_database(folder.path / "workspace.sqlite3").value() };
     OpenRoster open;
+    OpenCompetition competition { database, open };
 };
 
 struct EmptyWorkspace {
@@ -207,8 +208,7 @@ TEST(DesktopBackup, FollowsTheRoleOfTheCoordinator)
 
     for (auto const& step : steps) {
         class Workspace workspace;
-        auto digest = roster_digest_for_competition(workspace.database, workspace.open.roster).value();
-        auto seed = derive_reserve_seed_digest(workspace.database, digest, "000000000000000000000000000000000001").value();
+        auto seed = derive_reserve_seed_digest(workspace.competition, "000000000000000000000000000000000001").value();
         auto rows = step.rows;
         for (std::size_t at; (at = rows.find("SEED")) != std::string::npos;)
             rows.replace(at, 4, seed);
@@ -225,7 +225,7 @@ TEST(DesktopBackup, FollowsTheRoleOfTheCoordinator)
         }
 
         // Asked for by the operator, the reserve's backup has a refusal of its own where there is no reserve yet.
-        auto journal = write_reserve_journal_copy(workspace.database, workspace.folder.path, workspace.open);
+        auto journal = write_reserve_journal_copy(workspace.competition, workspace.folder.path);
         bool const is_paired = step.rows.find("paired") != std::string::npos || step.rows.find("promoted") != std::string::npos;
         if (!is_paired)
             EXPECT_EQ(journal.error().message, "Копия журнала доступна после подключения резерва к основному координатору.");

@@ -22,13 +22,14 @@ struct LargeWorkspace {
     Bytes save() { return read_file(write(), 64 << 20).value(); }
     std::filesystem::path write()
     {
-        auto location = write_desktop_backup_file(database, folder.path, open, DesktopBackupKind::Workspace).value();
+        auto location = write_desktop_backup_file(competition, folder.path, DesktopBackupKind::Workspace).value();
         return std::filesystem::path(location.directory) / location.filename;
     }
 
     TemporaryFolder folder;
     Connection database { open_workspace_database(folder.path / "workspace.sqlite3").value() };
     OpenRoster open;
+    OpenCompetition competition { database, open };
 };
 
 void save_backup(benchmark::State& state)

@@ -31,12 +31,12 @@ static void read_a_journal_of_50000_marks(benchmark::State& state)
             .actor_id = replica_id,
             .wall_time_ms = 1'790'000'000'000,
         };
-        record_operation(journal, workspace.connection, workspace.open.key, operation).value();
+        record_operation(journal, workspace.competition, operation).value();
     }
-    transaction.commit();
+    (void)transaction.commit();
 
     for (auto _ : state) {
-        auto read = list_score_operations(workspace.connection, workspace.open);
+        auto read = list_score_operations(workspace.competition);
         if (!read || read->operations.size() != 50'000 || read->heads.size() != 50'000)
             state.SkipWithError("the journal is not whole");
     }

@@ -25,10 +25,10 @@ static void prepare_a_protocol_of_300_rides(benchmark::State& state)
         }
         for (auto const& entry : workspace.open.roster.entries) {
             if (entry.program_id == program.id)
-                save_desktop_result_entry(workspace.connection, workspace.open, program.id, *entry.performance_id, { .input = { input }, .paper_confirmed = true, .operator_name = "Анна" }).value();
+                save_desktop_result_entry(workspace.competition, program.id, *entry.performance_id, { .input = { input }, .paper_confirmed = true, .operator_name = "Анна" }).value();
         }
     }
     for (auto _ : state)
-        benchmark::DoNotOptimize(build_desktop_report_document(workspace.connection, workspace.open, { DesktopReportKind::FinalProtocol, {}, {} }).value());
+        benchmark::DoNotOptimize(build_desktop_report_document(workspace.competition, { DesktopReportKind::FinalProtocol, {}, {} }).value());
 }
 BENCHMARK(prepare_a_protocol_of_300_rides)->Unit(benchmark::kMillisecond);

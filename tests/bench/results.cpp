@@ -22,7 +22,7 @@ DesktopRoster roster_of_200_starts()
 struct Office {
     Office()
     {
-        execute_batch(database, "INSERT INTO local_workspace VALUES (1, 'Кубок')");
+        (void)execute_batch(database, "INSERT INTO local_workspace VALUES (1, 'Кубок')");
         execute_statement_with_params(database, "INSERT INTO local_roster_import VALUES (1, ?1, x'00', ?2)", { open.roster.competition.id, digest }).value();
         for (std::uint64_t i = 0; i < performances; ++i)
             save(i, 0, i % 20);
@@ -36,7 +36,7 @@ struct Office {
             for (auto const& element : dressage::find_score_profile("pony_1_4_2016", 1)->elements)
                 sheet.marks.push_back({ std::string(element.id), Decimal { static_cast<std::int64_t>((halves + input.sheets.size()) % 21 * 500) }.to_string() });
         }
-        return save_desktop_result_entry(database, open, program.id, *open.roster.entries[performance].performance_id,
+        return save_desktop_result_entry(competition, program.id, *open.roster.entries[performance].performance_id,
             { .expected_revision = revision, .input = { input }, .paper_confirmed = true, .operator_name = "Анна", .reason = "Ошибка" });
     }
 
@@ -45,6 +45,7 @@ struct Office {
     OpenRoster open { roster_of_200_starts(), { 1 } };
     DesktopRosterProgram const& program { open.roster.programs[0] };
     Connection database { open_workspace_database(folder.path / "workspace.sqlite3").value() };
+    OpenCompetition competition { database, open };
 };
 
 Office& office()
@@ -55,9 +56,9 @@ Office& office()
 
 void results_of_200_performances(benchmark::State& state)
 {
-    auto& [digest, folder, open, program, database] = office();
+    auto& [digest, folder, open, program, database, competition] = office();
     for (auto _ : state) {
-        auto view = load_desktop_results(database, open, program.id);
+        auto view = load_desktop_results(competition, program.id);
         if (!view || view->places.size() != performances)
             state.SkipWithError("the results are not whole");
     }
@@ -65,7 +66,7 @@ void results_of_200_performances(benchmark::State& state)
 
 void reading_and_unsealing_their_rows(benchmark::State& state)
 {
-    auto& [digest, folder, open, program, database] = office();
+    auto& [digest, folder, open, program, database, competition] = office();
     for (auto _ : state) {
         auto rows = query_all_rows(database, "SELECT performance_id, revision, sealed_record FROM local_result_revision", {}, [&](Row const& row) -> Result<Bytes> {
             return open_sealed_record(open.key, join_bytes("trevalon.desktop-results:1", digest, open.roster.export_id, program.id, row.column_text(0), row.column_u32(1)), row.column_bytes(2));
@@ -77,10 +78,10 @@ void reading_and_unsealing_their_rows(benchmark::State& state)
 
 void reading_their_records(benchmark::State& state)
 {
-    auto& [digest, folder, open, program, database] = office();
-    auto const scope = resolve_results_scope(database, open, program.id).value();
+    auto& [digest, folder, open, program, database, competition] = office();
+    auto const scope = competition.find_program(program.id, ErrorCode::results_input_invalid).value();
     for (auto _ : state) {
-        auto results = read_latest_result_revisions(database, scope);
+        auto results = read_latest_result_revisions(scope);
         if (!results || results->latest.size() != performances)
             state.SkipWithError("the records do not read");
     }

@@ -64,7 +64,7 @@ Result<std::size_t> use_roster(SessionCall& call, bool throws)
 {
     if (throws)
         throw std::bad_alloc();
-    return call.roster().programs.size();
+    return call.competition.roster.programs.size();
 }
 
 constexpr Command commands[] {

@@ -64,7 +64,8 @@ TEST(KilledProgram, KeepsEverySaveThatItAnswered)
         revision += answer.get().ok;
 
         auto database = open_workspace_database(folder.path / "workspace.sqlite3").value();
-        auto const history = load_result_history(database, open, program.id, performance_id).value();
+        OpenCompetition competition { database, open };
+        auto const history = load_result_history(competition, program.id, performance_id).value();
         ASSERT_GE(history.size(), revision);
         ASSERT_LE(history.size(), revision + 1); // stored, and killed before it could say so
         revision = history.size();
@@ -72,11 +73,11 @@ TEST(KilledProgram, KeepsEverySaveThatItAnswered)
         EXPECT_EQ(latest, protocol(program, revision));
         // The journals, from which other computers get what was entered, hold the same.
         if (program.discipline == Discipline::ShowJumping) {
-            auto const state = read_jumping_log_state(database, open).value();
+            auto const state = read_jumping_log_state(competition).value();
             EXPECT_EQ(state.journal.operations.size(), revision);
             EXPECT_EQ(state.journal.operations.at(state.reviews.begin()->second).protocol.value.input, latest);
         } else {
-            auto const journal = list_score_operations(database, open).value();
+            auto const journal = list_score_operations(competition).value();
             auto const marks = saved_marks_by_slot(program, std::array { SavedInput { performance_id, &latest } }).value();
             EXPECT_EQ(journal.heads.size(), marks.size());
             for (auto const& [key, mark] : marks)

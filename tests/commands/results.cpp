@@ -234,7 +234,7 @@ TEST_F(Results, OfOtherProgramsStayReadableBesideADamagedOne)
     save(walk_of_anna, { .input = draft });
     save(ira, { .input = draft });
     auto database = open_workspace_database(program.data_folder.path / "workspace.sqlite3").value();
-    execute_batch(database, "DROP TRIGGER local_result_revision_no_update");
+    EXPECT_TRUE(execute_batch(database, "DROP TRIGGER local_result_revision_no_update"));
     execute_statement_with_params(database, "UPDATE local_result_revision SET sealed_record = zeroblob(99) WHERE performance_id = ?1", { sketched_performance_id("Шаг", "Белова", "Гранит") }).value();
 
     EXPECT_EQ(program.refusal("get_desktop_results", { { "programId", sketched_id("Шаг") } }), "storage_unavailable");
@@ -259,9 +259,10 @@ TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
     Uuid const other_computer { 1, 2 };
     auto receive = [&](std::uint64_t counter, DesktopJumpingSetup const& setup) {
         auto database = open_workspace_database(program.data_folder.path / "workspace.sqlite3").value();
-        auto state = read_jumping_log_state(database, open).value();
+        OpenCompetition competition { database, open };
+        auto state = read_jumping_log_state(competition).value();
         JumpingOperation const operation { state.journal.competition_id, other_computer, counter, { { other_computer, counter } }, key, { setup, { jumping_setup_fingerprint(setup), ride } } };
-        EXPECT_TRUE(record_operation(state.journal, database, open.key, operation));
+        EXPECT_TRUE(record_operation(state.journal, competition, operation));
     };
     receive(1, { 1, jumping::Timing::Hand, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.100" });
     EXPECT_EQ(refusal(anna, { .expected_setup_revision = 1, .input = ride }), "jumping_sync_pending");

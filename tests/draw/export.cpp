@@ -16,8 +16,8 @@ protected:
         auto const& program = workspace.open.roster.programs[0].id;
         auto preview = build_draw_preview(workspace.open.roster, program, {}, proposal).value();
         DesktopSavedDraw draw { 1, preview.proposal, preview.list, preview.token };
-        EXPECT_TRUE(save_desktop_draw_revision(workspace.connection, workspace.open, program, draw));
-        return export_desktop_draw_package(workspace.connection, workspace.open, program, 1);
+        EXPECT_TRUE(save_desktop_draw_revision(workspace.competition, program, draw));
+        return export_desktop_draw_package(workspace.competition, program, 1);
     }
 
     TestWorkspace workspace { make_roster(R"({
@@ -46,7 +46,7 @@ TEST_F(DrawExport, IsTheDocumentThatTheWebServiceReads)
         R"("performanceIds":["cc56b8d3-8aea-9a19-7f2e-0d35829f2c14","895f7626-900e-bfd1-dfd3-0f5d559ee03d","18585b09-9ba4-5cd8-6ee7-f2a47ccae40a"],)"
         R"("schedule":{"breaks":[{"afterPosition":2,"durationSeconds":600}],"durationSeconds":300,"startsAt":"2026-09-12T06:00:00Z"}},)"
         R"("rosterVersion":"1","schemaVersion":1})");
-    EXPECT_EQ(export_desktop_draw_package(workspace.connection, workspace.open, roster.programs[0].id, 2).error(), ErrorCode::draw_revision_not_found);
+    EXPECT_EQ(export_desktop_draw_package(workspace.competition, roster.programs[0].id, 2).error(), ErrorCode::draw_revision_not_found);
 }
 
 TEST_F(DrawExport, NamesTheSeedAndTheOrderOfTheRoster)
@@ -66,5 +66,5 @@ TEST_F(DrawExport, NeedsStartsThatWerePreparedOnTheWebService)
     roster.entries[1].performance_id.reset();
     EXPECT_EQ(save_and_export({ .seed = std::string(64, '7') }).error(), ErrorCode::draw_export_unprepared);
     roster.entries.erase(roster.entries.begin() + 1);
-    EXPECT_EQ(export_desktop_draw_package(workspace.connection, workspace.open, roster.programs[0].id, 1).error(), ErrorCode::draw_export_unprepared);
+    EXPECT_EQ(export_desktop_draw_package(workspace.competition, roster.programs[0].id, 1).error(), ErrorCode::draw_export_unprepared);
 }

@@ -22,8 +22,8 @@ DesktopSavedDraw revision(std::uint32_t number, std::string token = "токен"
 
 class DrawStore : public testing::Test {
 protected:
-    Result<> save(DesktopSavedDraw const& draw) { return save_desktop_draw_revision(workspace.connection, workspace.open, morning, draw); }
-    Result<std::optional<DesktopSavedDraw>> latest() { return load_desktop_draw(workspace.connection, workspace.open, morning); }
+    Result<> save(DesktopSavedDraw const& draw) { return save_desktop_draw_revision(workspace.competition, morning, draw); }
+    Result<std::optional<DesktopSavedDraw>> latest() { return load_desktop_draw(workspace.competition, morning); }
 
     TestWorkspace workspace { roster_of("2026-09-10T15:00:00Z") };
     std::string const morning = workspace.open.roster.programs[0].id;
@@ -41,18 +41,19 @@ TEST_F(DrawStore, AppendsTheNextRevisionOnly)
     EXPECT_EQ(save(revision(3)).error(), ErrorCode::draw_stale);
     EXPECT_TRUE(save(revision(2)));
     EXPECT_EQ(*latest(), revision(2));
-    EXPECT_FALSE(load_desktop_draw(workspace.connection, workspace.open, evening).value());
+    EXPECT_FALSE(load_desktop_draw(workspace.competition, evening).value());
 
-    auto context = require_program_in_roster(workspace.connection, workspace.open.roster, morning).value();
-    EXPECT_EQ(read_latest_draw_revision(workspace.connection, context, workspace.open.key, 1).value(), revision(1));
-    EXPECT_FALSE(read_latest_draw_revision(workspace.connection, context, workspace.open.key, 3).value());
+    auto const scope = workspace.competition.find_program(morning, ErrorCode::draw_program_invalid).value();
+    EXPECT_EQ(read_latest_draw_revision(scope, 1).value(), revision(1));
+    EXPECT_FALSE(read_latest_draw_revision(scope, 3).value());
 
     auto envelope = json::write(revision(3, "")).size();
     EXPECT_EQ(save(revision(3, std::string((4 << 20) - envelope + 1, 'x'))).error(), ErrorCode::draw_input_invalid);
     EXPECT_TRUE(save(revision(3, std::string((4 << 20) - envelope, 'x'))));
 
-    auto other_competition = make_roster(RosterSketch { .name = "Другой", .programs = { { .name = "Утро" } } });
-    EXPECT_EQ(load_desktop_draw(workspace.connection, { other_competition, workspace.open.key }, morning).error(), ErrorCode::draw_locked);
+    OpenRoster const other { make_roster(RosterSketch { .name = "Другой", .programs = { { .name = "Утро" } } }), workspace.open.key };
+    OpenCompetition other_competition { workspace.connection, other };
+    EXPECT_EQ(load_desktop_draw(other_competition, morning).error(), ErrorCode::draw_locked);
 }
 
 TEST_F(DrawStore, OpensARecordOnlyWhereItBelongs)
@@ -77,7 +78,7 @@ TEST_F(DrawStore, OpensARecordOnlyWhereItBelongs)
         auto sealed = seal_record(other.open.key, place, bytes_of(json::write(revision(expected.revision_in_record)))).value();
         ASSERT_TRUE(execute_statement_with_params(other.connection,
             "INSERT INTO local_draw_revision VALUES (1, ?1, ?2, 1, ?3, 0)", { Bytes32 { 2 }, morning, sealed }));
-        auto draw = load_desktop_draw(other.connection, other.open, morning);
+        auto draw = load_desktop_draw(other.competition, morning);
         EXPECT_EQ(draw ? "opened" : error_code_name(draw.error().code), expected.outcome) << expected.what;
     }
 }
@@ -90,9 +91,10 @@ TEST_F(DrawStore, CopiesTheHistoryToANewerRoster)
 
     TestWorkspace newer { roster_of("2026-09-11T15:00:00Z") };
     newer.open.key.fill(7);
-    ASSERT_TRUE(copy_draw_revisions(workspace.connection, workspace.open, newer.connection, newer.open, morning));
-    EXPECT_EQ(load_desktop_draw(newer.connection, newer.open, morning).value(), revision(2));
-    EXPECT_FALSE(load_desktop_draw(newer.connection, { newer.open.roster, workspace.open.key }, morning));
+    ASSERT_TRUE(copy_draw_revisions(workspace.competition, newer.competition, morning));
+    EXPECT_EQ(load_desktop_draw(newer.competition, morning).value(), revision(2));
+    newer.open.key = workspace.open.key;
+    EXPECT_FALSE(load_desktop_draw(newer.competition, morning));
     EXPECT_EQ(query_one_row(newer.connection, "SELECT sum(recorded_at) FROM local_draw_revision", {}, &Row::column_i64).value(), 30);
 }
 
@@ -112,8 +114,8 @@ TEST_F(DrawStore, ChangesALeasedProgramOnlyWithoutItsCoordinator)
             " VALUES (1, ?1, ?2, ?3, ?3, ?1, 0, ?4, ?5)",
             { Bytes32 { 2 }, morning, id, std::string(64, '0'), static_cast<std::int64_t>(milliseconds_since_start()) + milliseconds }));
     };
-    auto context = require_program_in_roster(workspace.connection, workspace.open.roster, morning).value();
-    auto remaining = [&] { return read_active_draw_lan_lease(workspace.connection, context).value().value().remaining_seconds; };
+    auto const scope = workspace.competition.find_program(morning, ErrorCode::draw_program_invalid).value();
+    auto remaining = [&] { return read_active_draw_lan_lease(scope).value().value().remaining_seconds; };
 
     std::optional coordinator = lock_draw_lan_coordinator_file(workspace.connection).value();
     EXPECT_TRUE(exists(folder.path / "workspace.sqlite3.draw-lan.lock"));

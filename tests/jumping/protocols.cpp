@@ -31,7 +31,7 @@ struct Office : TestWorkspace {
     std::optional<ErrorCode> record(ProtocolToRecord const& save)
     {
         auto transaction = Transaction::begin(connection).value();
-        auto recorded = record_jumping_protocol(connection, open, program, save);
+        auto recorded = record_jumping_protocol(competition, program, save);
         if (!recorded)
             return recorded.error().code;
         EXPECT_TRUE(transaction.commit());
@@ -46,15 +46,15 @@ struct Office : TestWorkspace {
         return record({ performance, variant.input, &setup, paper_confirmed, ConfirmedVariant { row.token, variant.operation_id } });
     }
 
-    std::vector<DesktopJumpingSyncRow> rows() { return list_jumping_review_items(read_jumping_log_state(connection, open).value(), program.id, &setup).value(); }
-    JumpingSyncState state() { return read_jumping_log_state(connection, open).value(); }
+    std::vector<DesktopJumpingSyncRow> rows() { return list_jumping_review_items(read_jumping_log_state(competition).value(), program.id, &setup).value(); }
+    JumpingSyncState state() { return read_jumping_log_state(competition).value(); }
 
     // Takes over all that another computer has, as an exchange does.
     void receive_from(Office& other)
     {
         auto state = this->state();
         for (auto const& [_, operation] : other.state().journal.operations)
-            EXPECT_TRUE(record_operation(state.journal, connection, open.key, operation));
+            EXPECT_TRUE(record_operation(state.journal, competition, operation));
         EXPECT_TRUE(is_causally_complete(state.journal));
     }
 };
@@ -179,8 +179,8 @@ TEST(JumpingJournal, RefusesWhatNoComputerWrites)
         if (!received)
             return ErrorCode::jumping_sync_invalid;
         auto transaction = Transaction::begin(office.connection).value();
-        execute_batch(office.connection, "DELETE FROM local_jumping_review; DROP TRIGGER local_jumping_operation_no_delete; DELETE FROM local_jumping_operation");
-        auto recorded = record_operation(state.journal, office.connection, office.open.key, *received);
+        EXPECT_TRUE(execute_batch(office.connection, "DELETE FROM local_jumping_review; DROP TRIGGER local_jumping_operation_no_delete; DELETE FROM local_jumping_operation"));
+        auto recorded = record_operation(state.journal, office.competition, *received);
         return recorded ? std::nullopt : std::optional(recorded.error().code);
     };
     EXPECT_EQ(refusal(text), std::nullopt);
@@ -205,7 +205,7 @@ TEST(JumpingJournal, RefusesAProtocolThatItCannotNumber)
     auto journal = office.state().journal;
     auto last = journal.operations.begin()->second;
     last.counter = last.clock[last.replica_id] = INT64_MAX;
-    ASSERT_TRUE(record_operation(journal, office.connection, office.open.key, last));
+    ASSERT_TRUE(record_operation(journal, office.competition, last));
     EXPECT_EQ(office.save("58.12"), ErrorCode::jumping_sync_export_too_large);
 }
 

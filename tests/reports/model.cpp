@@ -51,12 +51,12 @@ protected:
             selection.class_id = sketched_id(*program + ": " + *ranking);
         return selection;
     }
-    Result<DesktopReportPreview> prepare(DesktopReportSelection const& selection) { return build_desktop_report_document(workspace.connection, workspace.open, selection); }
+    Result<DesktopReportPreview> prepare(DesktopReportSelection const& selection) { return build_desktop_report_document(workspace.competition, selection); }
     DesktopReportDocument document(DesktopReportSelection const& selection) { return prepare(selection).value().model; }
 
     void save(std::string const& program, std::string const& rider, std::string const& horse, DesktopResultSaveCommand const& command)
     {
-        ASSERT_TRUE(save_desktop_result_entry(workspace.connection, workspace.open, sketched_id(program), sketched_performance_id(program, rider, horse), command));
+        ASSERT_TRUE(save_desktop_result_entry(workspace.competition, sketched_id(program), sketched_performance_id(program, rider, horse), command));
     }
     void walk(std::string const& rider, std::string const& horse, std::vector<std::vector<std::string>> const& marks, DesktopDressageRecord const& record, bool paper_confirmed = true)
     {
@@ -92,7 +92,7 @@ TEST_F(Reports, CoverWhatTheirKindNeeds)
     EXPECT_EQ(prepare(of(StartList, "Без судей")).error(), ErrorCode::report_unavailable);
     EXPECT_EQ(prepare(of(CoordinatorStartList, "Шаг")).error(), ErrorCode::report_unavailable);
     TestWorkspace empty { make_roster(R"({ "programs": [] })") };
-    EXPECT_EQ(build_desktop_report_document(empty.connection, empty.open, of(MasterList)).error(), ErrorCode::report_unavailable);
+    EXPECT_EQ(build_desktop_report_document(empty.competition, of(MasterList)).error(), ErrorCode::report_unavailable);
 }
 
 TEST_F(Reports, ListThePairsOfAllProgramsByTheirDays)
@@ -188,7 +188,7 @@ TEST_F(Reports, ShowDressageAsTheRulesComputedIt)
 
 TEST_F(Reports, ShowBothPhasesOfShowJumping)
 {
-    ASSERT_TRUE(configure_jumping_results_setup(workspace.connection, workspace.open, sketched_id("Две фазы"), 0, jumping::Timing::Electronic, { "45", "30.5" }));
+    ASSERT_TRUE(configure_jumping_results_setup(workspace.competition, sketched_id("Две фазы"), 0, jumping::Timing::Electronic, { "45", "30.5" }));
     jump("Белова", "Гранит", { { "46.20", 1, 0, 0, false }, { "29.85", 0, 0, 1, false } }, {});
     jump("Лаптева", "Туман", { { "46.20", 1, 0, 0, false }, { "29.85", 0, 0, 1, false } }, {});
     jump("Сомов", "Гранит", { { "50", 0, 0, 0, true }, {} }, {});
@@ -216,27 +216,27 @@ TEST_F(Reports, ShowBothPhasesOfShowJumping)
 TEST_F(Reports, OfResultsWaitUntilTheOperatorHasSettledThem)
 {
     walk("Белова", "Гранит", { { "7", "7", "7", "7" } }, {}, false);
-    ASSERT_TRUE(configure_jumping_results_setup(workspace.connection, workspace.open, sketched_id("Две фазы"), 0, jumping::Timing::Electronic, { "45", "30.5" }));
+    ASSERT_TRUE(configure_jumping_results_setup(workspace.competition, sketched_id("Две фазы"), 0, jumping::Timing::Electronic, { "45", "30.5" }));
     jump("Белова", "Гранит", { { "46.20", 0, 0, 0, false }, { "29.85", 0, 0, 0, false } }, {});
     EXPECT_TRUE(prepare(of(FinalProtocol)));
 
     // Another computer has entered something else.
     Uuid const other { 1, 1 };
-    auto protocols = read_jumping_log_state(workspace.connection, workspace.open).value().journal;
+    auto protocols = read_jumping_log_state(workspace.competition).value().journal;
     auto protocol = protocols.operations.begin()->second;
     protocol.replica_id = other;
     protocol.clock = { { other, 1 } };
     protocol.protocol.value.input = { DesktopResultInput::ShowJumping { { { "47.20", 0, 0, 0, false } }, {} } };
-    ASSERT_TRUE(record_operation(protocols, workspace.connection, workspace.open.key, protocol));
+    ASSERT_TRUE(record_operation(protocols, workspace.competition, protocol));
     EXPECT_EQ(prepare(of(FinalProtocol)).error(), ErrorCode::jumping_sync_pending);
     EXPECT_TRUE(prepare(of(TechnicalResults, "Шаг", "Юниоры")));
 
-    auto marks = list_score_operations(workspace.connection, workspace.open).value();
+    auto marks = list_score_operations(workspace.competition).value();
     auto mark = marks.operations.begin()->second;
     mark.replica_id = other;
     mark.clock = { { other, 1 } };
     mark.points_milli = 9000;
-    ASSERT_TRUE(record_operation(marks, workspace.connection, workspace.open.key, mark));
+    ASSERT_TRUE(record_operation(marks, workspace.competition, mark));
     EXPECT_EQ(prepare(of(TechnicalResults, "Шаг", "Юниоры")).error(), ErrorCode::score_sync_pending);
     EXPECT_TRUE(prepare(of(MasterList)));
 }
@@ -246,13 +246,13 @@ TEST_F(Reports, HaveATokenOfAllThatIsBehindThem)
     auto const selection = of(FinalProtocol);
     auto const token = prepare(selection).value().token;
     EXPECT_EQ(token.size(), 64);
-    auto check = [&](std::string const& token) { return check_desktop_report_token(workspace.connection, workspace.open, selection, token); };
+    auto check = [&](std::string const& token) { return check_desktop_report_token(workspace.competition, selection, token); };
     EXPECT_TRUE(check(token));
     EXPECT_EQ(check(token + "0").error(), ErrorCode::report_stale);
     EXPECT_EQ(check(prepare(of(MasterList)).value().token).error(), ErrorCode::report_stale);
 
     // A new start order shows nowhere in the protocol of a program without results.
     DesktopSavedDraw draw { .revision = 1, .list = *load_roster_program(workspace.open.roster, sketched_id("Шаг"), {}).value().current, .token = "токен" };
-    ASSERT_TRUE(save_desktop_draw_revision(workspace.connection, workspace.open, sketched_id("Шаг"), draw));
+    ASSERT_TRUE(save_desktop_draw_revision(workspace.competition, sketched_id("Шаг"), draw));
     EXPECT_EQ(check(token).error(), ErrorCode::report_stale);
 }

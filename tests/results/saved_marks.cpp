@@ -13,7 +13,7 @@ TEST(SavedMarks, OfAProgramAreThoseOfTheJournal)
     ] })"));
     auto save = [&](std::string const& rider, std::uint32_t expected_revision, std::string const& mark) {
         DesktopResultInput const input { DesktopResultInput::Dressage { { { sketched_id("Шаг: Орлова"), { { "exercise_01", mark }, { "exercise_02", {} }, { "exercise_03", {} }, { "exercise_04", {} } } } }, {} } };
-        auto saved = save_desktop_result_entry(office.connection, office.open, sketched_id("Шаг"), sketched_performance_id("Шаг", rider, "Гранит"), { .expected_revision = expected_revision, .input = input });
+        auto saved = save_desktop_result_entry(office.competition, sketched_id("Шаг"), sketched_performance_id("Шаг", rider, "Гранит"), { .expected_revision = expected_revision, .input = input });
         ASSERT_TRUE(saved) << saved.error().message;
     };
     save("Белова", 0, "7");
@@ -21,8 +21,8 @@ TEST(SavedMarks, OfAProgramAreThoseOfTheJournal)
     save("Сомов", 0, "6");
 
     auto const& programs = office.open.roster.programs;
-    auto const marks = program_saved_marks(office.connection, office.open, programs[0]).value();
-    auto const journal = list_score_operations(office.connection, office.open).value();
+    auto const marks = program_saved_marks(office.competition, programs[0]).value();
+    auto const journal = list_score_operations(office.competition).value();
     EXPECT_EQ(marks.size(), 8);
     EXPECT_EQ(journal.heads.size(), 2);
     for (auto const& [key, _] : journal.heads) {
@@ -30,5 +30,5 @@ TEST(SavedMarks, OfAProgramAreThoseOfTheJournal)
         EXPECT_FALSE(slot_needs_review(journal, key, marks));
         EXPECT_TRUE(slot_needs_review(journal, key, {}));
     }
-    EXPECT_EQ(program_saved_marks(office.connection, office.open, programs[1]).error(), ErrorCode::score_sync_invalid);
+    EXPECT_EQ(program_saved_marks(office.competition, programs[1]).error(), ErrorCode::score_sync_invalid);
 }

@@ -21,13 +21,13 @@ struct Office : TestWorkspace {
 
     void configure(std::uint32_t expected_revision, std::string const& seconds)
     {
-        EXPECT_TRUE(configure_jumping_results_setup(connection, open, program_id, expected_revision, jumping::Timing::Hand, { seconds }));
+        EXPECT_TRUE(configure_jumping_results_setup(competition, program_id, expected_revision, jumping::Timing::Hand, { seconds }));
     }
     void save(std::string const& performance_id, std::uint32_t expected_revision, std::string const& seconds)
     {
         DesktopResultInput const input { DesktopResultInput::ShowJumping { { { seconds, 0, 0, 0, false } }, DesktopJumpDecision {} } };
-        auto const setup = load_desktop_results(connection, open, program_id)->jumping_setup;
-        EXPECT_TRUE(save_desktop_result_entry(connection, open, program_id, performance_id,
+        auto const setup = load_desktop_results(competition, program_id)->jumping_setup;
+        EXPECT_TRUE(save_desktop_result_entry(competition, program_id, performance_id,
             { .expected_revision = expected_revision, .expected_setup_revision = setup->revision, .input = input, .paper_confirmed = true, .operator_name = "Анна", .reason = "Ошибка" }));
     }
 
@@ -35,7 +35,7 @@ struct Office : TestWorkspace {
     std::string contents()
     {
         auto times = query_all_rows(connection, "SELECT recorded_at FROM local_result_setup UNION ALL SELECT recorded_at FROM local_result_revision ORDER BY 1", {}, &Row::column_i64).value();
-        return json::write(std::tuple { load_desktop_results(connection, open, program_id).value(), load_result_history(connection, open, program_id, anna).value(), times });
+        return json::write(std::tuple { load_desktop_results(competition, program_id).value(), load_result_history(competition, program_id, anna).value(), times });
     }
 };
 
@@ -55,7 +55,7 @@ TEST(ResultsStore, TakesAProgramToANewerRoster)
 
     Office newer("2026-09-11T15:00:00Z");
     newer.open.key = { 7 };
-    ASSERT_TRUE(copy_program_results_to_roster(office.connection, office.open, newer.connection, newer.open, program_id));
+    ASSERT_TRUE(copy_program_results_to_roster(office.competition, newer.competition, program_id));
     EXPECT_EQ(newer.contents(), office.contents());
     newer.save(anna, 2, "57"); // and goes on there
 }
@@ -69,6 +69,6 @@ TEST(ResultsStore, OpensARecordOnlyInItsOwnPlace)
         EXPECT_TRUE(execute_batch(office.connection, "INSERT INTO local_result_revision (workspace_id, package_digest, program_id, performance_id, revision, sealed_record)"
                                                      " SELECT workspace_id, package_digest, program_id, "
                 + place + ", sealed_record FROM local_result_revision"));
-        EXPECT_EQ(load_desktop_results(office.connection, office.open, program_id).error(), ErrorCode::storage_unavailable) << place;
+        EXPECT_EQ(load_desktop_results(office.competition, program_id).error(), ErrorCode::storage_unavailable) << place;
     }
 }

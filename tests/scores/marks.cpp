@@ -28,7 +28,7 @@ struct Office : TestWorkspace {
     {
         DesktopResultInput input { DesktopResultInput::Dressage { { { program.judging->assignments.front().id, std::move(marks) } }, {} } };
         auto transaction = Transaction::begin(connection).value();
-        auto recorded = record_result_marks(connection, open, program, { performance, input, saved ? &*saved : nullptr, paper_confirmed });
+        auto recorded = record_result_marks(competition, program, { performance, input, saved ? &*saved : nullptr, paper_confirmed });
         if (!recorded)
             return recorded.error().code;
         EXPECT_TRUE(transaction.commit());
@@ -36,7 +36,7 @@ struct Office : TestWorkspace {
         return {};
     }
 
-    ScoreJournal journal() { return list_score_operations(connection, open).value(); }
+    ScoreJournal journal() { return list_score_operations(competition).value(); }
     std::size_t operation_count() { return journal().operations.size(); }
 
     // Takes over all that another computer has, as an exchange does.
@@ -44,14 +44,15 @@ struct Office : TestWorkspace {
     {
         auto journal = this->journal();
         for (auto const& [_, operation] : other.journal().operations)
-            EXPECT_TRUE(record_operation(journal, connection, open.key, operation));
+            EXPECT_TRUE(record_operation(journal, competition, operation));
         EXPECT_TRUE(is_causally_complete(journal));
     }
 
     std::optional<ErrorCode> unsettled()
     {
         SavedInput const item { performance, saved ? &*saved : nullptr };
-        auto settled = list_score_operations(connection, open).and_then([&](ScoreJournal const& journal) { return ensure_score_journal_settled(journal, program, { &item, 1 }); });
+        auto const journal = list_score_operations(competition);
+        auto const settled = journal ? ensure_score_journal_settled(*journal, program, { &item, 1 }) : fail(journal.error());
         return settled ? std::nullopt : std::optional(settled.error().code);
     }
 };
@@ -143,7 +144,7 @@ TEST(ResultMarks, OfTwoComputersWaitUntilTheyAgree)
 
     auto journal = b.journal();
     auto disputed = std::ranges::find_if(journal.heads, [](auto const& mark) { return mark.second.size() == 2; })->first;
-    ASSERT_TRUE(append_local_score_operations(journal, b.connection, b.open.key, { { disputed, 5000 } }));
+    ASSERT_TRUE(append_local_score_operations(journal, b.competition, { { disputed, 5000 } }));
     a.receive_from(b);
     EXPECT_EQ(find_score_replica_entry(a.journal(), disputed)->latest->points_milli, 5000);
     EXPECT_FALSE(find_score_replica_entry(a.journal(), disputed)->conflicted);
@@ -189,7 +190,7 @@ TEST(ScoreJournal, RefusesWhatNoComputerWrites)
              with(R"("elementId":"1")", R"("elementId":")" + std::string(129, '1') + '"'),
          }) {
         auto journal = ScoreJournal { { operation.competition_id, {}, {} }, { 2 } };
-        auto recorded = record_operation(journal, office.connection, office.open.key, json::read<ScoreOperation>(unsound).value());
+        auto recorded = record_operation(journal, office.competition, json::read<ScoreOperation>(unsound).value());
         ASSERT_FALSE(recorded) << unsound;
         EXPECT_EQ(recorded.error(), ErrorCode::score_sync_invalid);
     }
@@ -204,14 +205,14 @@ TEST(ScoreJournal, IsReadWhole)
         marks[{ { 0, i }, {}, {}, "1" }] = i;
     auto transaction = Transaction::begin(office.connection).value();
     auto written = office.journal();
-    ASSERT_TRUE(append_local_score_operations(written, office.connection, office.open.key, marks));
+    ASSERT_TRUE(append_local_score_operations(written, office.competition, marks));
     ASSERT_TRUE(transaction.commit());
 
     auto const read = office.journal();
     EXPECT_EQ(read.operations, written.operations);
     EXPECT_EQ(read.heads, written.heads);
     ASSERT_TRUE(execute_batch(office.connection, "DROP TRIGGER local_score_operation_no_update; UPDATE local_score_operation SET sealed_record = zeroblob(100) WHERE counter = 1500"));
-    EXPECT_EQ(list_score_operations(office.connection, office.open).error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(list_score_operations(office.competition).error(), ErrorCode::storage_unavailable);
 }
 
 // The last number that a replica can give.
@@ -222,7 +223,7 @@ TEST(ScoreJournal, RefusesAMarkThatItCannotNumber)
     auto journal = office.journal();
     auto last = journal.operations.begin()->second;
     last.counter = last.clock[last.replica_id] = INT64_MAX;
-    ASSERT_TRUE(record_operation(journal, office.connection, office.open.key, last));
+    ASSERT_TRUE(record_operation(journal, office.competition, last));
     EXPECT_EQ(office.save({ { "1", "8" } }), ErrorCode::score_sync_invalid);
 }
 

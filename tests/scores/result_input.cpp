@@ -16,13 +16,13 @@ TEST(ResultInput, IsWrittenWithEveryKeyInItsPlace)
         auto const input = json::read<DesktopResultInput>(text);
         ASSERT_TRUE(input) << input.error().message;
         EXPECT_EQ(json::write(*input), text);
-        EXPECT_EQ(json::read<DesktopResultInput>(json::to_value(*input)), input);
+        EXPECT_EQ(json::read<DesktopResultInput>(json::to_value(*input)), *input);
     }
 }
 
 TEST(ResultInput, TakesOnlyWhatBelongsToItsDiscipline)
 {
-    auto const empty_round = json::read<DesktopResultInput>(R"({"discipline":"show_jumping","phases":[]})");
+    auto const empty_round = json::read<DesktopResultInput>(R"({"discipline":"show_jumping","phases":[]})").value();
     EXPECT_EQ(json::read<DesktopResultInput>(R"({"phases":[],"discipline":"show_jumping","decision":null})"), empty_round);
     EXPECT_EQ(json::read<DesktopResultInput>(R"(["show_jumping",[],null])"), empty_round);
 

@@ -43,18 +43,18 @@ struct Office {
 
     void draw(std::string const& program, std::uint32_t revision)
     {
-        EXPECT_TRUE(save_desktop_draw_revision(database, open, sketched_id(program), { .revision = revision, .proposal = { .expected_revision = revision - 1 }, .token = "токен" }));
+        EXPECT_TRUE(save_desktop_draw_revision(competition, sketched_id(program), { .revision = revision, .proposal = { .expected_revision = revision - 1 }, .token = "токен" }));
     }
 
     void save_result(std::string const& program, DesktopResultSaveCommand const& command)
     {
-        auto saved = save_desktop_result_entry(database, open, sketched_id(program), sketched_performance_id(program, "Белова", "Гранит"), command);
+        auto saved = save_desktop_result_entry(competition, sketched_id(program), sketched_performance_id(program, "Белова", "Гранит"), command);
         ASSERT_TRUE(saved) << saved.error().message;
     }
 
     void allow_times(std::uint32_t revision, std::string const& time)
     {
-        EXPECT_TRUE(configure_jumping_results_setup(database, open, sketched_id("Две фазы"), revision - 1, jumping::Timing::Electronic, { time, time }));
+        EXPECT_TRUE(configure_jumping_results_setup(competition, sketched_id("Две фазы"), revision - 1, jumping::Timing::Electronic, { time, time }));
     }
 
     // With marks of one judge, two start orders, and a confirmed round under the second norms of time.
@@ -77,7 +77,7 @@ struct Office {
 
     DesktopRosterUpdatePreview preview(DesktopRoster const& incoming)
     {
-        auto preview = preview_roster_update(database, open, make_roster_package(incoming, new_code), new_code);
+        auto preview = preview_roster_update(competition, make_roster_package(incoming, new_code), new_code);
         EXPECT_TRUE(preview) << preview.error().message;
         return std::move(*preview);
     }
@@ -93,6 +93,7 @@ struct Office {
 
     OpenRoster open;
     Connection database { Connection::open_in_memory().value() };
+    OpenCompetition competition { database, open };
 };
 
 std::vector<std::string> times(Connection& database)
@@ -128,27 +129,28 @@ TEST(RosterUpdate, TakesTheWholeHistoryOver)
     auto const incoming = newer(office.open.roster);
     auto const package = make_roster_package(incoming, new_code);
 
-    auto const preview = preview_roster_update(office.database, office.open, package, new_code).value();
+    auto const preview = preview_roster_update(office.competition, package, new_code).value();
     EXPECT_TRUE(preview.blockers.empty());
     EXPECT_EQ(preview.added_entries, 1);
     EXPECT_EQ(preview.added_classes, 1);
-    auto updated = update_roster_from_package(office.database, office.open, package, new_code, preview.token).value();
+    auto updated = update_roster_from_package(office.competition, package, new_code, preview.token).value();
     EXPECT_EQ(image(office.database), before);
 
+    OpenCompetition in_update { updated.database, updated.open };
     EXPECT_EQ(updated.open.roster, incoming);
     EXPECT_EQ(encode_transfer_code(updated.open.key), new_code);
     EXPECT_EQ(times(updated.database), times(office.database));
     for (auto const& program : office.open.roster.programs)
-        EXPECT_EQ(load_desktop_draw(updated.database, updated.open, program.id).value(), load_desktop_draw(office.database, office.open, program.id).value());
+        EXPECT_EQ(load_desktop_draw(in_update, program.id).value(), load_desktop_draw(office.competition, program.id).value());
     for (std::string const program : { "Шаг", "Две фазы" }) {
-        auto history = [&](Connection& database, OpenRoster const& open) {
-            return load_result_history(database, open, sketched_id(program), sketched_performance_id(program, "Белова", "Гранит")).value();
+        auto history = [&](OpenCompetition& competition) {
+            return load_result_history(competition, sketched_id(program), sketched_performance_id(program, "Белова", "Гранит")).value();
         };
-        EXPECT_FALSE(history(office.database, office.open).empty());
-        EXPECT_EQ(history(updated.database, updated.open), history(office.database, office.open));
+        EXPECT_FALSE(history(office.competition).empty());
+        EXPECT_EQ(history(in_update), history(office.competition));
     }
-    EXPECT_EQ(load_desktop_results(updated.database, updated.open, sketched_id("Две фазы")).value().jumping_setup->revision, 2);
-    EXPECT_EQ(load_desktop_results(updated.database, updated.open, sketched_id("Шаг")).value().rows.size(), 3);
+    EXPECT_EQ(load_desktop_results(in_update, sketched_id("Две фазы")).value().jumping_setup->revision, 2);
+    EXPECT_EQ(load_desktop_results(in_update, sketched_id("Шаг")).value().rows.size(), 3);
 
     // Left behind is only what the computers of an office tell each other: an update waits until they agree.
     std::vector<std::string> const left_behind {
@@ -166,8 +168,8 @@ TEST(RosterUpdate, IsOnlyMadeOfWhatWasPreviewed)
 {
     Office office;
     auto const package = make_roster_package(newer(office.open.roster), new_code);
-    auto update = [&](std::string const& token) { return update_roster_from_package(office.database, office.open, package, new_code, token); };
-    auto const token = preview_roster_update(office.database, office.open, package, new_code).value().token;
+    auto update = [&](std::string const& token) { return update_roster_from_package(office.competition, package, new_code, token); };
+    auto const token = preview_roster_update(office.competition, package, new_code).value().token;
     auto capitals = token;
     std::ranges::transform(capitals, capitals.begin(), [](unsigned char digit) { return std::toupper(digit); });
     EXPECT_EQ(update(capitals).error(), ErrorCode::roster_conflict);
@@ -176,12 +178,12 @@ TEST(RosterUpdate, IsOnlyMadeOfWhatWasPreviewed)
     EXPECT_EQ(update(token).error(), ErrorCode::roster_conflict);
 
     auto const same = make_roster_package(office.open.roster, new_code);
-    auto const blocked = preview_roster_update(office.database, office.open, same, new_code).value();
-    EXPECT_EQ(update_roster_from_package(office.database, office.open, same, new_code, blocked.token).error(), ErrorCode::roster_conflict);
+    auto const blocked = preview_roster_update(office.competition, same, new_code).value();
+    EXPECT_EQ(update_roster_from_package(office.competition, same, new_code, blocked.token).error(), ErrorCode::roster_conflict);
 
     // The workspace no longer holds what is open.
     office.open.roster.programs[0].name = "Рысь";
-    EXPECT_EQ(preview_roster_update(office.database, office.open, package, new_code).error(), ErrorCode::roster_conflict);
+    EXPECT_EQ(preview_roster_update(office.competition, package, new_code).error(), ErrorCode::roster_conflict);
 }
 
 TEST(RosterUpdate, ListsWhatStandsInItsWay)
@@ -266,17 +268,17 @@ TEST(RosterUpdate, WaitsUntilTheComputersOfTheOfficeAgree)
     EXPECT_THAT(office.blockers(incoming), testing::ElementsAre());
 
     // A mark from elsewhere that no saved result has.
-    auto marks = list_score_operations(office.database, office.open).value();
+    auto marks = list_score_operations(office.competition).value();
     MarkKey mark { Uuid::parse(sketched_performance_id("Шаг", "Белова", "Гранит")).value(), Uuid::parse(walk.judging->id).value(), Uuid::parse(sketched_id("Ким Олег")).value(), "exercise_01" };
-    EXPECT_TRUE(append_local_score_operations(marks, office.database, office.open.key, { { mark, 8000 } }));
+    EXPECT_TRUE(append_local_score_operations(marks, office.competition, { { mark, 8000 } }));
 
     // A protocol that this computer has not adopted.
     Office other;
     other.work();
-    auto protocols = read_jumping_log_state(office.database, office.open).value();
-    auto const others = read_jumping_log_state(other.database, other.open).value();
+    auto protocols = read_jumping_log_state(office.competition).value();
+    auto const others = read_jumping_log_state(other.competition).value();
     for (auto const& [_, operation] : others.journal.operations)
-        EXPECT_TRUE(record_operation(protocols.journal, office.database, office.open.key, operation));
+        EXPECT_TRUE(record_operation(protocols.journal, office.competition, operation));
 
     EXPECT_TRUE(execute_batch(office.database, "INSERT INTO local_draw_lan_line SELECT 1, package_digest, printf('%036d', 1) FROM local_roster_import;"
                                                "INSERT INTO local_draw_lan_coordinator SELECT 1, package_digest, printf('%036d', 2) FROM local_roster_import"));

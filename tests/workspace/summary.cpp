@@ -20,7 +20,7 @@ TEST_F(Workspace, IsCreatedOnceUnderItsTrimmedName)
 {
     EXPECT_EQ(json::write(read_workspace_summary(connection).value()), R"({"schemaVersion":)" + std::to_string(workspace_schema_version) + R"(,"workspace":null,"operationCount":0,"rosterImported":false})");
     EXPECT_EQ(json::write(create_local_workspace(connection, " \u00a0Кубок осени\n").value()), R"({"schemaVersion":)" + std::to_string(workspace_schema_version) + R"(,"workspace":{"name":"Кубок осени"},"operationCount":1,"rosterImported":false})");
-    auto created = read_workspace_summary(connection);
+    auto created = read_workspace_summary(connection).value();
     EXPECT_EQ(create_local_workspace(connection, "Другой").error(), ErrorCode::workspace_exists);
     EXPECT_EQ(read_workspace_summary(connection), created);
 
