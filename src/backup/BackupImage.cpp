@@ -31,35 +31,6 @@ bool is_backup_image(ByteView image)
         && image[write_version_offset] == 1 && image[read_version_offset] == 1;
 }
 
-struct SchemaRow {
-    std::string type;
-    std::string name;
-    std::string table;
-    std::optional<std::string> sql;
-
-    bool operator==(SchemaRow const&) const = default;
-};
-
-DatabaseResult<std::vector<SchemaRow>> read_schema_rows(Connection& database)
-{
-    // The pages of a hostile image may refer to each other so that its schema never ends. Ours takes some thousand steps.
-    sqlite3_progress_handler(
-        database.handle(), 1'000'000, [](void*) { return 1; }, nullptr);
-    // A program that was built with other line ends has written them into its databases.
-    auto rows = query_all_rows(database,
-        "SELECT type, name, tbl_name, replace(sql, char(13, 10), char(10)) FROM main.sqlite_schema ORDER BY type, name", {},
-        [](Row const& row) { return SchemaRow { row.column_text(0), row.column_text(1), row.column_text(2), row.column_optional_text(3) }; });
-    sqlite3_progress_handler(database.handle(), 0, nullptr, nullptr);
-    return rows;
-}
-
-DatabaseResult<std::vector<SchemaRow>> schema_of_version(std::uint32_t version)
-{
-    auto model = TRY(Connection::open_in_memory());
-    TRY(run_workspace_migrations(model, 0, version));
-    return read_schema_rows(model);
-}
-
 Result<> clean(Connection& copy, CoordinatorClaims claims)
 {
     auto transaction = TRY(Transaction::begin(copy));
@@ -134,11 +105,9 @@ DatabaseResult<Connection> open_backup_image(ByteView image, std::uint32_t oldes
 
 DatabaseResult<std::uint32_t> validate_backup_schema(Connection& database)
 {
-    auto version = TRY(read_pragma_value(database, "user_version", &Row::column_u32));
-    if (version < oldest_backup_version || version > workspace_schema_version)
+    auto version = TRY(check_workspace_schema(database));
+    if (version < oldest_backup_version)
         return fail(refusal(SQLITE_NOTADB, "there are no backups of this version"));
-    if (TRY(read_schema_rows(database)) != TRY(schema_of_version(version)))
-        return fail(refusal(SQLITE_SCHEMA, "the schema is not the program's own"));
     if (TRY(read_pragma_value(database, "quick_check", &Row::column_text)) != "ok")
         return fail(refusal(SQLITE_CORRUPT, "the database is damaged"));
     if (TRY(query_optional_row(database, "PRAGMA foreign_key_check", {}, &Row::column_text)))

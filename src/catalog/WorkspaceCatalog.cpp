@@ -33,17 +33,23 @@ fs::path slots_folder(fs::path const& data_folder)
     return data_folder / "workspaces";
 }
 
-// Whether the folder holds a workspace. The companions are looked at first, since the engine makes them last: a database
-// that is just being made is never taken for one that has lost its file.
+// Whether the folder holds a workspace. Without its database it does not, whatever else lies there.
 Result<bool> inspect_workspace_files(fs::path const& folder)
 {
-    bool has_companion = false;
+    if (!TRY(inspect_plain_file(workspace_database_in(folder))))
+        return false;
     for (auto const* suffix : { "-wal", "-shm", "-journal" })
-        has_companion |= TRY(inspect_plain_file(workspace_database_in(folder) += suffix));
-    auto has_database = TRY(inspect_plain_file(workspace_database_in(folder)));
-    if (has_companion && !has_database)
-        return fail(ErrorCode::storage_unavailable);
-    return has_database;
+        TRY(inspect_plain_file(workspace_database_in(folder) += suffix));
+    return true;
+}
+
+// What a killed program saved last stands in the journal.
+fs::file_time_type find_last_save(fs::path const& folder)
+{
+    std::error_code error;
+    auto const database = workspace_database_in(folder);
+    auto const has_journal = fs::file_size(journal_of(database), error) > 0 && !error;
+    return fs::last_write_time(has_journal ? journal_of(database) : database, error);
 }
 
 Result<std::vector<std::string>> list_slot_ids(fs::path const& data_folder)
@@ -77,6 +83,7 @@ Result<std::optional<Connection>> open_slot_database_read_only(fs::path const& f
 }
 
 struct SlotContent {
+    fs::file_time_type last_save;
     bool has_workspace { false };
     std::optional<RosterIdentity> roster;
 };
@@ -86,13 +93,13 @@ Result<SlotContent> read_slot(fs::path const& data_folder, std::string const& id
     auto folder = resolve_workspace_slot(data_folder, id);
     if (!folder && folder.error() == ErrorCode::workspace_changed)
         return SlotContent {}; // a folder without a database
-    auto database = TRY(open_slot_database_read_only(TRY(std::move(folder))));
+    SlotContent content { .last_save = find_last_save(TRY(folder)) };
+    auto database = TRY(open_slot_database_read_only(*folder));
     if (!database)
         return SlotContent {};
 
     auto reading = TRY(Transaction::begin_reading(*database));
     auto version = TRY(read_workspace_schema_version(*database));
-    SlotContent content;
     if (version >= 1)
         content.has_workspace = TRY(query_one_row(*database, "SELECT EXISTS(SELECT 1 FROM local_workspace WHERE id = 1)", {}, &Row::column_flag));
     if (version >= 2)
@@ -165,45 +172,50 @@ Result<fs::path> resolve_workspace_slot(fs::path const& data_folder, std::string
     return folder;
 }
 
-Result<OpenedWorkspaceSlot> open_workspace_slot(fs::path const& data_folder, std::string const& id, std::string_view transfer_code)
+Result<OpenedWorkspaceSlot> open_workspace_slot(WorkspaceDatabases& databases, fs::path const& data_folder, std::string const& id, std::string_view transfer_code)
 {
     auto folder = TRY(resolve_workspace_slot(data_folder, id));
     if (!TRY(inspect_plain_file(workspace_database_in(folder))))
         return fail(ErrorCode::workspace_changed);
-    auto database = TRY(open_workspace_database(workspace_database_in(folder)));
+    auto database = TRY(databases.borrow(workspace_database_in(folder)));
     auto roster = TRY(load_roster_import(database, transfer_code));
     auto status = TRY(read_workspace_summary(database));
     return OpenedWorkspaceSlot { id, std::move(roster), std::move(status) };
 }
 
-Result<OpenedWorkspaceSlot> import_workspace_slot(fs::path const& data_folder, std::string_view package, std::string_view transfer_code)
+Result<OpenedWorkspaceSlot> import_workspace_slot(WorkspaceDatabases& databases, fs::path const& data_folder, std::string_view package, std::string_view transfer_code)
 {
     auto opened = TRY(open_desktop_roster_package(package, transfer_code));
     auto digest = sha256(bytes_of(package));
     auto lock = TRY(acquire_catalog_lock(data_folder));
 
     auto store_in = [&](std::string_view id) -> Result<OpenedWorkspaceSlot> {
-        auto database = TRY(open_workspace_database(workspace_database_in(TRY(resolve_workspace_slot(data_folder, id)))));
+        auto database = TRY(databases.borrow(workspace_database_in(TRY(resolve_workspace_slot(data_folder, id)))));
         auto status = TRY(store_roster_import(database, package, opened.roster));
         return OpenedWorkspaceSlot { std::string(id), std::move(opened), status };
     };
+    std::optional<std::pair<fs::file_time_type, std::string>> latest_copy;
     bool has_competition = false;
     bool is_legacy_slot_free = false;
     for (auto const& id : TRY(list_slot_ids(data_folder))) {
-        auto content = TRY(read_slot(data_folder, id));
-        if (!content.roster) {
-            is_legacy_slot_free |= content.has_workspace && id == legacy_slot;
-        } else if (content.roster->is_of_competition(opened.roster)) {
-            if (std::ranges::equal(content.roster->package_digest, digest))
-                return store_in(id);
+        auto content = read_slot(data_folder, id);
+        if (!content)
+            continue;
+        if (!content->roster) {
+            is_legacy_slot_free |= content->has_workspace && id == legacy_slot;
+        } else if (content->roster->is_of_competition(opened.roster)) {
             has_competition = true;
+            if (std::ranges::equal(content->roster->package_digest, digest))
+                latest_copy = std::max(latest_copy, { { content->last_save, id } });
         }
     }
+    if (latest_copy)
+        return store_in(latest_copy->second);
     if (has_competition)
         return fail(ErrorCode::roster_conflict);
     if (is_legacy_slot_free)
         return store_in(legacy_slot);
-    return create_staged_slot(data_folder, [&](Connection& database) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
+    return create_staged_slot(databases, data_folder, [&](Connection& database) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
         auto status = TRY(store_roster_import(database, package, opened.roster));
         return std::pair(std::move(opened), status);
     });
@@ -216,14 +228,17 @@ Result<FileLock> acquire_catalog_lock(fs::path const& data_folder)
     return FileLock::acquire(slots_folder(data_folder) / ".catalog.lock");
 }
 
-Result<OpenedWorkspaceSlot> create_staged_slot(fs::path const& data_folder, FillSlot const& fill)
+Result<OpenedWorkspaceSlot> create_staged_slot(WorkspaceDatabases& databases, fs::path const& data_folder, FillSlot const& fill)
 {
     auto staging = TRY(PendingFolder::create(slots_folder(data_folder), ".staging-"));
-    auto fill_staging = [&]() -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
-        auto database = TRY(open_workspace_database(workspace_database_in(staging.temporary_path())));
+    auto const path = workspace_database_in(staging.temporary_path());
+    auto fill_database = [&]() -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
+        auto database = TRY(databases.borrow(path));
         return fill(database);
     };
-    auto [roster, status] = TRY(fill_staging());
+    auto filled = fill_database();
+    databases.close(path);
+    auto [roster, status] = TRY(std::move(filled));
     auto id = TRY(random_uuid()).to_string();
     TRY(staging.publish(id));
     return OpenedWorkspaceSlot { id, std::move(roster), std::move(status) };

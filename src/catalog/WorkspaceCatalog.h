@@ -5,6 +5,7 @@
 
 #include "platform/Files.h"
 #include "roster/RosterStore.h"
+#include "workspace/WorkspaceDatabases.h"
 
 // The competitions that this computer keeps, each with a workspace of its own, its slot, in the program's data folder:
 //
@@ -53,11 +54,12 @@ Result<std::vector<WorkspaceSlotMatch>> find_workspace_slots_by_code(std::filesy
 Result<std::filesystem::path> resolve_workspace_slot(std::filesystem::path const& data_folder, std::string_view id);
 
 // Opens the roster of a slot with its code.
-Result<OpenedWorkspaceSlot> open_workspace_slot(std::filesystem::path const& data_folder, std::string const& id, std::string_view transfer_code);
+Result<OpenedWorkspaceSlot> open_workspace_slot(WorkspaceDatabases&, std::filesystem::path const& data_folder, std::string const& id, std::string_view transfer_code);
 
-// Puts a package into the slot that holds it already, into the workspace of the data folder while that is free for a
-// roster, or into a new slot. Another package of a competition that has its slot is roster_conflict.
-Result<OpenedWorkspaceSlot> import_workspace_slot(std::filesystem::path const& data_folder, std::string_view package, std::string_view transfer_code);
+// Puts a package into the slot that holds it already, and of several into the one that was written last; into the workspace
+// of the data folder while that is free for a roster; or into a new slot. Another package of a competition that has its slot
+// is roster_conflict. Slots that cannot be read are passed over.
+Result<OpenedWorkspaceSlot> import_workspace_slot(WorkspaceDatabases&, std::filesystem::path const& data_folder, std::string_view package, std::string_view transfer_code);
 
 // The right to make slots. Nobody waits for it: workspace_busy while someone else has it.
 Result<FileLock> acquire_catalog_lock(std::filesystem::path const& data_folder);
@@ -65,4 +67,4 @@ Result<FileLock> acquire_catalog_lock(std::filesystem::path const& data_folder);
 // Makes a slot out of what the given step puts into its empty database. Nothing remains when the step fails. Needs the
 // catalog lock.
 using FillSlot = std::function<Result<std::pair<OpenRoster, WorkspaceSummary>>(Connection&)>;
-Result<OpenedWorkspaceSlot> create_staged_slot(std::filesystem::path const& data_folder, FillSlot const&);
+Result<OpenedWorkspaceSlot> create_staged_slot(WorkspaceDatabases&, std::filesystem::path const& data_folder, FillSlot const&);

@@ -11,7 +11,7 @@ Result<WorkspaceCall> WorkspaceCall::open(ApplicationState& state, std::optional
         TRY(ensure_folder(call.folder()));
     if (!TRY(inspect_plain_file(call.database_path())) && call.scope.folder())
         return fail(ErrorCode::storage_unavailable);
-    auto database = TRY(call.scope.open_database(call.database_path()));
+    auto database = TRY(state.databases.borrow(call.database_path()));
     return WorkspaceCall { std::move(call), std::move(database) };
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "database/WorkspaceDatabase.h"
 #include "roster/OpenCompetition.h"
 #include "session/ApplicationState.h"
 
@@ -27,7 +26,7 @@ struct ScopedCall : ApplicationCall {
 
 // And a connection to its database.
 struct WorkspaceCall : ScopedCall {
-    CommandDatabase database;
+    BorrowedDatabase database;
 
     static Result<WorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
 };

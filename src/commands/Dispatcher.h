@@ -16,7 +16,7 @@ public:
     void close_workspace(std::function<void()> then);
 
     // For as long as a dialogue of the window lists files.
-    WorkspaceScopes::FileListing list_files() { return WorkspaceScopes::FileListing(m_state.scopes); }
+    WorkspaceDatabases::FileListing list_files() { return WorkspaceDatabases::FileListing(m_state.databases); }
 
     // The end of the program: refuses further calls, ends what runs beside the commands, and returns when the last
     // command has answered.

@@ -51,20 +51,20 @@ Result<WorkspaceSlotOpening> open_workspace_slot(ApplicationCall& call, std::str
 {
     auto& state = call.state;
     auto claim = TRY(state.scopes.claim_workspace_with_path(TRY(resolve_workspace_slot(state.data_folder, id))));
-    return switch_to_slot(state, std::move(claim), ::open_workspace_slot(state.data_folder, id, transfer_code));
+    return switch_to_slot(state, std::move(claim), ::open_workspace_slot(state.databases, state.data_folder, id, transfer_code));
 }
 
 Result<WorkspaceSlotOpening> import_workspace_slot(ApplicationCall& call, std::string const& package, std::string const& transfer_code)
 {
     auto& state = call.state;
     auto claim = TRY(state.scopes.claim_current_workspace());
-    return switch_to_slot(state, std::move(claim), ::import_workspace_slot(state.data_folder, package, transfer_code));
+    return switch_to_slot(state, std::move(claim), ::import_workspace_slot(state.databases, state.data_folder, package, transfer_code));
 }
 
-Result<OpenedWorkspaceSlot> restore_into_new_slot(std::filesystem::path const& data_folder, ByteView backup, std::string_view transfer_code)
+Result<OpenedWorkspaceSlot> restore_into_new_slot(ApplicationState& state, ByteView backup, std::string_view transfer_code)
 {
-    auto lock = TRY(acquire_catalog_lock(data_folder));
-    return create_staged_slot(data_folder, [&](Connection& database) {
+    auto lock = TRY(acquire_catalog_lock(state.data_folder));
+    return create_staged_slot(state.databases, state.data_folder, [&](Connection& database) {
         return restore_desktop_backup_file(database, backup, transfer_code, DesktopBackupKind::Workspace);
     });
 }
@@ -73,7 +73,7 @@ Result<WorkspaceSlotOpening> restore_workspace_slot(ApplicationCall& call, Backu
 {
     auto& state = call.state;
     auto claim = TRY(state.scopes.claim_current_workspace());
-    return switch_to_slot(state, std::move(claim), restore_into_new_slot(state.data_folder, file.bytes, transfer_code.text));
+    return switch_to_slot(state, std::move(claim), restore_into_new_slot(state, file.bytes, transfer_code.text));
 }
 
 constexpr Command slot_commands[] {

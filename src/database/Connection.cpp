@@ -2,12 +2,14 @@
 
 #include <utility>
 
+#include "database/FileLocks.h"
 #include "database/Query.h"
 
 DatabaseResult<Connection> Connection::open(std::string const& name, int flags)
 {
     if (name.find('\0') != name.npos)
         return fail(DatabaseError::engine_failure(SQLITE_CANTOPEN, "the path holds a zero byte"));
+    lock_databases_by_open_file();
     sqlite3* handle = nullptr;
     auto code = sqlite3_open_v2(name.c_str(), &handle, flags | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE, nullptr);
     Connection connection(handle);
@@ -21,9 +23,9 @@ DatabaseResult<Connection> Connection::open(std::filesystem::path const& path)
     return open(path.native(), SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
 }
 
-DatabaseResult<Connection> Connection::open_read_only(std::filesystem::path const& path)
+DatabaseResult<Connection> Connection::open_existing(std::filesystem::path const& path)
 {
-    return open(path.native(), SQLITE_OPEN_READONLY);
+    return open(path.native(), SQLITE_OPEN_READWRITE);
 }
 
 DatabaseResult<Connection> Connection::open_in_memory()

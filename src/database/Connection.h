@@ -13,8 +13,7 @@ class Connection {
 public:
     // Creates the file when it is missing.
     static DatabaseResult<Connection> open(std::filesystem::path const&);
-    // Neither creates nor changes the file.
-    static DatabaseResult<Connection> open_read_only(std::filesystem::path const&);
+    static DatabaseResult<Connection> open_existing(std::filesystem::path const&);
     static DatabaseResult<Connection> open_in_memory();
 
     // How long a statement waits for the lock of another connection.

@@ -18,15 +18,24 @@ extern std::array<char const*, workspace_schema_version> const workspace_migrati
 
 std::filesystem::path workspace_database_in(std::filesystem::path const& folder);
 
+// What the engine keeps beside a database while that is open: the journal, with what was saved last, and its index.
+std::filesystem::path journal_of(std::filesystem::path database);
+std::filesystem::path journal_index_of(std::filesystem::path database);
+
 // Opens the database, creates it when the file is missing, and brings its schema to the current version. A database of
-// a newer program is refused and left as it is.
+// a newer program is refused and left as it is, and so is one with a schema of somebody else's.
 DatabaseResult<Connection> open_workspace_database(std::filesystem::path const&);
 
-// Opens the database as it is. Its schema may be an old one: ask for the version before reading a table.
+// Opens a database as it is, to read it, and leaves no file behind. Refuses the same ones. Its schema may be an old one: ask
+// for the version before reading a table.
 DatabaseResult<Connection> open_workspace_database_read_only(std::filesystem::path const&);
 
 // The number of the last migration that ran. A database of a newer program is refused.
 DatabaseResult<std::uint32_t> read_workspace_schema_version(Connection&);
+
+// The same, and refuses a schema that is not to the letter the one of that version. Databases come from elsewhere, in a copied
+// folder or a backup; a trigger could swallow what is saved, and a view never end. Nothing of the schema runs before.
+DatabaseResult<std::uint32_t> check_workspace_schema(Connection&);
 
 // Runs the migrations behind version `from` up to `to`. The caller holds the transaction around it, if there is to be
 // one.

@@ -3,6 +3,7 @@
 #include "service/Account.h"
 #include "session/DesktopDrawSession.h"
 #include "session/WorkspaceScopes.h"
+#include "workspace/WorkspaceDatabases.h"
 
 // What the program meets outside itself. The window leaves all of it as it is here. There is no setting for it: only another
 // program, such as one for tests, can put something else in its place.
@@ -19,6 +20,7 @@ struct ApplicationState {
     std::filesystem::path data_folder;
     Surroundings surroundings {};
 
+    WorkspaceDatabases databases {};
     WorkspaceScopes scopes {};
     DesktopDrawSession session {};
 

@@ -1,6 +1,5 @@
 #include "session/WorkspaceScopes.h"
 
-#include "database/WorkspaceDatabase.h"
 #include "platform/Random.h"
 
 bool WorkspaceScopes::Current::is_named_by(std::optional<std::string> const& epoch) const
@@ -29,18 +28,14 @@ Result<CommandScope> WorkspaceScopes::claim_command_scope(std::optional<std::str
 template<typename Admission>
 Result<WorkspaceSessionClaim> WorkspaceScopes::claim(ErrorCode refusal, Admission const& admits)
 {
-    std::unique_lock lock(m_mutex);
+    std::lock_guard lock(m_mutex);
     if (m_current.state == State::Busy)
         return fail(ErrorCode::workspace_busy);
     if (!admits(m_current))
         return fail(refusal);
     if (m_command_scopes > 0)
         return fail(ErrorCode::workspace_busy);
-    WorkspaceSessionClaim claim { *this, std::exchange(m_current, Current { State::Busy, {} }) };
-    lock.unlock();
-    if (auto const& workspace = claim.previous().workspace)
-        workspace->take_idle_database();
-    return claim;
+    return WorkspaceSessionClaim { *this, std::exchange(m_current, Current { State::Busy, {} }) };
 }
 
 Result<WorkspaceSessionClaim> WorkspaceScopes::claim_current_workspace()
@@ -78,63 +73,10 @@ Result<WorkspaceSessionClaim> WorkspaceScopes::claim_abandoned_workspace()
     return claim(ErrorCode::workspace_changed, [](auto&) { return true; });
 }
 
-WorkspaceScopes::FileListing::FileListing(WorkspaceScopes& scopes)
-    : m_scopes(scopes)
-{
-    ++scopes.m_file_listings;
-    std::unique_lock lock(scopes.m_mutex);
-    auto const workspace = scopes.m_current.workspace;
-    lock.unlock();
-    if (workspace)
-        workspace->take_idle_database();
-}
-
-WorkspaceScopes::FileListing::~FileListing()
-{
-    --m_scopes.m_file_listings;
-}
-
 void WorkspaceScopes::set_current(Current current)
 {
     std::lock_guard lock(m_mutex);
     m_current = std::move(current);
-}
-
-std::optional<Connection> WorkspaceScopes::OpenWorkspace::take_idle_database() const
-{
-    std::unique_lock lock(mutex);
-    auto database = std::exchange(idle_database, std::nullopt);
-    lock.unlock();
-    if (!database)
-        return {};
-
-    int has_moved = 0;
-    sqlite3_file_control(database->handle(), "main", SQLITE_FCNTL_HAS_MOVED, &has_moved);
-    if (has_moved || read_workspace_schema_version(*database) != workspace_schema_version) {
-        // Someone put another file in its place, or a newer program has changed the schema. Closing must leave the journal of
-        // either as it is.
-        sqlite3_db_config(database->handle(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
-        return {};
-    }
-    return database;
-}
-
-Result<CommandDatabase> CommandScope::open_database(std::filesystem::path const& path) const
-{
-    auto database = m_workspace ? m_workspace->take_idle_database() : std::nullopt;
-    if (!database)
-        database = TRY(open_workspace_database(path));
-    return CommandDatabase { std::move(*database), *m_scopes, m_workspace };
-}
-
-CommandDatabase::~CommandDatabase()
-{
-    // A transaction that could not be ended would keep everyone from saving. Closing the connection ends it.
-    if (!m_workspace || sqlite3_txn_state(handle(), nullptr) != SQLITE_TXN_NONE)
-        return;
-    std::lock_guard lock(m_workspace->mutex);
-    if (!m_workspace->idle_database && m_scopes->m_file_listings == 0)
-        m_workspace->idle_database = std::move(*this);
 }
 
 void CommandScope::End::operator()(WorkspaceScopes* scopes) const

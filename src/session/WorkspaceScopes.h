@@ -1,15 +1,13 @@
 #pragma once
 
-#include <atomic>
 #include <filesystem>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 
-#include "database/Connection.h"
+#include "base/Result.h"
 
-class CommandDatabase;
 class CommandScope;
 class WorkspaceSessionClaim;
 
@@ -38,21 +36,7 @@ public:
     // To close whatever is open once there is no page to name it.
     Result<WorkspaceSessionClaim> claim_abandoned_workspace();
 
-    // Held while a dialogue lists files. Such a dialogue opens what it lists to see what it is, and closes it again; with that
-    // this process loses its locks on a database that it has open, and another program may cut the journal from under it. So
-    // meanwhile no database stays open between commands.
-    class FileListing {
-    public:
-        explicit FileListing(WorkspaceScopes&);
-        FileListing(FileListing const&) = delete;
-        ~FileListing();
-
-    private:
-        WorkspaceScopes& m_scopes;
-    };
-
 private:
-    friend CommandDatabase;
     friend CommandScope;
     friend WorkspaceSessionClaim;
 
@@ -69,12 +53,6 @@ private:
     struct OpenWorkspace {
         std::string epoch;
         std::filesystem::path folder;
-        // Between two commands. Closed before anyone holds a session claim, who may replace the workspace's files.
-        mutable std::mutex mutex {};
-        mutable std::optional<Connection> idle_database {};
-
-        // Nothing when there is none, or when it is of no use any more.
-        std::optional<Connection> take_idle_database() const;
     };
 
     struct Current {
@@ -92,28 +70,6 @@ private:
     std::mutex m_mutex;
     Current m_current;
     std::size_t m_command_scopes { 0 };
-    std::atomic<int> m_file_listings { 0 };
-};
-
-// A command's connection to the database of its workspace. An open workspace keeps it for the next command: to open a
-// database and, above all, to close the last connection to it takes several times as long as to save something in it.
-class CommandDatabase : public Connection {
-public:
-    CommandDatabase(CommandDatabase&&) = default;
-    ~CommandDatabase();
-
-private:
-    friend CommandScope;
-
-    CommandDatabase(Connection connection, WorkspaceScopes const& scopes, std::shared_ptr<WorkspaceScopes::OpenWorkspace const> workspace)
-        : Connection(std::move(connection))
-        , m_scopes(&scopes)
-        , m_workspace(std::move(workspace))
-    {
-    }
-
-    WorkspaceScopes const* m_scopes;
-    std::shared_ptr<WorkspaceScopes::OpenWorkspace const> m_workspace;
 };
 
 // A command's hold on its workspace, until it is destroyed.
@@ -121,9 +77,6 @@ class CommandScope {
 public:
     // The folder of the open workspace, or null when none is open.
     std::filesystem::path const* folder() const { return m_workspace ? &m_workspace->folder : nullptr; }
-
-    // The path is that of the workspace's database. The connection must not outlive this scope.
-    Result<CommandDatabase> open_database(std::filesystem::path const&) const;
 
 private:
     friend WorkspaceScopes;

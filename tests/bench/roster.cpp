@@ -23,9 +23,10 @@ DesktopRoster large_roster()
 void open_roster(benchmark::State& state)
 {
     TemporaryFolder folder;
-    auto slot = import_workspace_slot(folder.path, make_roster_package(large_roster(), any_code), any_code).value();
+    WorkspaceDatabases databases;
+    auto slot = import_workspace_slot(databases, folder.path, make_roster_package(large_roster(), any_code), any_code).value();
     for (auto _ : state)
-        benchmark::DoNotOptimize(open_workspace_slot(folder.path, slot.id, any_code).value());
+        benchmark::DoNotOptimize(open_workspace_slot(databases, folder.path, slot.id, any_code).value());
 }
 
 // What no opening can do without.
@@ -47,10 +48,11 @@ void open_roster_parse(benchmark::State& state)
 void list_fifty_competitions(benchmark::State& state)
 {
     TemporaryFolder folder;
+    WorkspaceDatabases databases;
     auto roster = large_roster();
     for (int i = 0; i < 50; ++i) {
         roster.competition.id = sketched_id(std::to_string(i));
-        (void)import_workspace_slot(folder.path, make_roster_package(roster, any_code), any_code).value();
+        (void)import_workspace_slot(databases, folder.path, make_roster_package(roster, any_code), any_code).value();
     }
     for (auto _ : state)
         benchmark::DoNotOptimize(list_workspace_slots(folder.path).value());

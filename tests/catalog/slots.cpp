@@ -39,6 +39,7 @@ protected:
 
     TemporaryFolder folder;
     fs::path data { folder.path / "data" };
+    WorkspaceDatabases databases;
     std::string const spring { package(R"({ "name": "Кубок весны", "programs": [] })") };
     std::string const autumn { package(R"({ "name": "Кубок осени", "startsOn": "2026-09-11", "programs": [] })", autumn_code) };
 };
@@ -47,10 +48,10 @@ TEST_F(Catalog, KeepsEachCompetitionInASlotOfItsOwn)
 {
     EXPECT_EQ(list(), "[]");
     EXPECT_EQ(resolve_workspace_slot(data, "legacy"), data);
-    EXPECT_EQ(open_workspace_slot(data, "legacy", any_code).error(), ErrorCode::workspace_changed);
+    EXPECT_EQ(open_workspace_slot(databases, data, "legacy", any_code).error(), ErrorCode::workspace_changed);
 
-    auto first = import_workspace_slot(data, spring, any_code).value();
-    auto second = import_workspace_slot(data, autumn, autumn_code).value();
+    auto first = import_workspace_slot(databases, data, spring, any_code).value();
+    auto second = import_workspace_slot(databases, data, autumn, autumn_code).value();
     EXPECT_EQ(first.roster.roster.competition.name, "Кубок весны");
     EXPECT_TRUE(first.status.roster_imported);
     EXPECT_THAT(list_workspace_slots(data).value(), testing::UnorderedElementsAre(WorkspaceSlotSummary { first.id, true }, WorkspaceSlotSummary { second.id, true }));
@@ -58,11 +59,11 @@ TEST_F(Catalog, KeepsEachCompetitionInASlotOfItsOwn)
     EXPECT_EQ(find_workspace_slots_by_code(data, 'C' + any_code.substr(1)), std::vector<WorkspaceSlotMatch> {});
     EXPECT_EQ(find_workspace_slots_by_code(data, "").error(), ErrorCode::invalid_transfer_code);
 
-    EXPECT_EQ(import_workspace_slot(data, spring, any_code).value().id, first.id);
-    EXPECT_EQ(import_workspace_slot(data, spring + " ", any_code).error(), ErrorCode::roster_conflict);
-    EXPECT_EQ(import_workspace_slot(data, spring, autumn_code).error(), ErrorCode::invalid_roster_package);
-    EXPECT_EQ(open_workspace_slot(data, first.id, any_code).value().roster.roster, first.roster.roster);
-    EXPECT_EQ(open_workspace_slot(data, first.id, autumn_code).error(), ErrorCode::invalid_roster_package);
+    EXPECT_EQ(import_workspace_slot(databases, data, spring, any_code).value().id, first.id);
+    EXPECT_EQ(import_workspace_slot(databases, data, spring + " ", any_code).error(), ErrorCode::roster_conflict);
+    EXPECT_EQ(import_workspace_slot(databases, data, spring, autumn_code).error(), ErrorCode::invalid_roster_package);
+    EXPECT_EQ(open_workspace_slot(databases, data, first.id, any_code).value().roster.roster, first.roster.roster);
+    EXPECT_EQ(open_workspace_slot(databases, data, first.id, autumn_code).error(), ErrorCode::invalid_roster_package);
     EXPECT_THAT(names_in_catalog(), testing::UnorderedElementsAre(".catalog.lock", first.id, second.id));
 }
 
@@ -71,13 +72,13 @@ TEST_F(Catalog, UsesTheWorkspaceOfTheDataFolderWhileItHasNoRoster)
     fs::create_directory(data);
     auto database = open_workspace_database(data / "workspace.sqlite3").value();
     EXPECT_EQ(list(), "[]");
-    EXPECT_NE(import_workspace_slot(data, autumn, autumn_code).value().id, "legacy");
+    EXPECT_NE(import_workspace_slot(databases, data, autumn, autumn_code).value().id, "legacy");
 
     ASSERT_TRUE(create_local_workspace(database, "Проба"));
     EXPECT_THAT(list(), testing::StartsWith(R"([{"id":"legacy","rosterImported":false},{)"));
-    EXPECT_EQ(import_workspace_slot(data, spring, any_code).value().id, "legacy");
+    EXPECT_EQ(import_workspace_slot(databases, data, spring, any_code).value().id, "legacy");
     EXPECT_EQ(read_workspace_summary(database).value().workspace->name, "Проба");
-    EXPECT_EQ(open_workspace_slot(data, "legacy", any_code).value().roster.roster.competition.name, "Кубок весны");
+    EXPECT_EQ(open_workspace_slot(databases, data, "legacy", any_code).value().roster.roster.competition.name, "Кубок весны");
 }
 
 TEST_F(Catalog, MeetsForeignAndDamagedFolders)
@@ -98,28 +99,43 @@ TEST_F(Catalog, MeetsForeignAndDamagedFolders)
 
     // The second name of its database makes the first slot unavailable too.
     auto unavailable = [](std::string const& slot) { return R"({"id":")" + slot + R"(","rosterImported":false,"unavailable":true})"; };
-    EXPECT_EQ(list(), "[" + unavailable("legacy") + "," + unavailable(id(0)) + "," + unavailable(id(2)) + "," + unavailable(id(4)) + "," + unavailable(id(5)) + "," + unavailable(id(6)) + "]");
+    EXPECT_EQ(list(), "[" + unavailable(id(0)) + "," + unavailable(id(2)) + "," + unavailable(id(4)) + "," + unavailable(id(5)) + "," + unavailable(id(6)) + "]");
     EXPECT_EQ(find_workspace_slots_by_code(data, any_code), std::vector<WorkspaceSlotMatch> {});
-    EXPECT_EQ(import_workspace_slot(data, spring, any_code).error(), ErrorCode::storage_unavailable);
+    EXPECT_TRUE(import_workspace_slot(databases, data, spring, any_code));
 
     for (auto const& unknown : { id(3), id(9), std::string("00000000-0000-4000-8000-00000000000A"), std::string("../workspaces/" + id(1)), std::string() })
         EXPECT_EQ(resolve_workspace_slot(data, unknown).error(), ErrorCode::workspace_changed) << unknown;
-    for (auto const& damaged : { id(4), id(5), id(6), std::string("legacy") })
+    for (auto const& damaged : { id(4), id(5), id(6) })
         EXPECT_EQ(resolve_workspace_slot(data, damaged).error(), ErrorCode::storage_unavailable) << damaged;
 
-    fs::remove(data / "workspace.sqlite3-wal");
-    for (int number : { 2, 4, 5, 6 })
-        fs::remove_all(slots / id(number));
-    EXPECT_EQ(list(), R"([{"id":")" + id(0) + R"(","rosterImported":false}])");
-    EXPECT_TRUE(import_workspace_slot(data, spring, any_code));
+    fs::remove_all(slots / id(6));
+    EXPECT_THAT(list(), testing::StartsWith(R"([{"id":")" + id(0) + R"(","rosterImported":false},)"));
+}
+
+// Whoever moves folders about, or copies one back, may have a competition twice.
+TEST_F(Catalog, OpensTheCopyThatWasWrittenLast)
+{
+    auto const slots = data / "workspaces";
+    auto const original = import_workspace_slot(databases, data, spring, any_code).value().id;
+    for (auto const* copy : { "00000000-0000-4000-8000-000000000000", "ffffffff-ffff-4fff-bfff-ffffffffffff" }) {
+        fs::copy(slots / original, slots / copy);
+        for (auto const& latest : { std::string(copy), original }) {
+            auto const path = slots / latest / "workspace.sqlite3";
+            {
+                auto database = open_workspace_database(path).value();
+                EXPECT_TRUE(execute_batch(database, "UPDATE local_workspace SET name = name || '!'"));
+            }
+            EXPECT_EQ(import_workspace_slot(databases, data, spring, any_code).value().id, latest);
+        }
+    }
 }
 
 TEST_F(Catalog, LeavesNothingOfAnImportThatFails)
 {
     {
         auto lock = acquire_catalog_lock(data).value();
-        EXPECT_EQ(import_workspace_slot(data, spring, any_code).error(), ErrorCode::workspace_busy);
-        auto failed = create_staged_slot(data, [](Connection& database) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
+        EXPECT_EQ(import_workspace_slot(databases, data, spring, any_code).error(), ErrorCode::workspace_busy);
+        auto failed = create_staged_slot(databases, data, [](Connection& database) -> Result<std::pair<OpenRoster, WorkspaceSummary>> {
             TRY(create_local_workspace(database, "Проба"));
             return fail(ErrorCode::backup_invalid);
         });

@@ -30,7 +30,8 @@ static int save_again_and_again(std::filesystem::path const& path)
 TEST(TwoPrograms, LoseNothingOfWhatTheySave)
 {
     TemporaryFolder folder;
-    auto slot = import_workspace_slot(folder.path, make_roster_package(make_roster(R"({ "programs": [] })"), any_code), any_code).value();
+    WorkspaceDatabases databases;
+    auto slot = import_workspace_slot(databases, folder.path, make_roster_package(make_roster(R"({ "programs": [] })"), any_code), any_code).value();
     auto path = resolve_workspace_slot(folder.path, slot.id).value() / "workspace.sqlite3";
 
     auto other_program = fork();
@@ -40,7 +41,7 @@ TEST(TwoPrograms, LoseNothingOfWhatTheySave)
     std::thread saving([&] { failures = save_again_and_again(path); });
     for (int i = 0; failures == -1; ++i) {
         auto package = make_roster_package(make_roster(R"({ "programs": [], "name": "Кубок )" + std::to_string(i % 3) + "\" }"), any_code);
-        auto import = import_workspace_slot(folder.path, package, any_code);
+        auto import = import_workspace_slot(databases, folder.path, package, any_code);
         EXPECT_TRUE(import || import.error() == ErrorCode::roster_conflict);
         EXPECT_FALSE(list_workspace_slots(folder.path).value().front().unavailable);
     }

@@ -3,9 +3,7 @@
 #include <atomic>
 #include <thread>
 
-#include "database/WorkspaceDatabase.h"
 #include "session/WorkspaceScopes.h"
-#include "support/TemporaryFolder.h"
 
 namespace {
 
@@ -139,50 +137,4 @@ TEST(WorkspaceScopes, KeepsCommandsAndChangesApart)
         thread.join();
     EXPECT_EQ(overlaps, 0);
     EXPECT_TRUE(scopes.claim_abandoned_workspace());
-}
-
-TEST(WorkspaceScopes, KeepTheDatabaseOpenBetweenCommands)
-{
-    TemporaryFolder const folder;
-    auto const path = folder.path / "workspace.sqlite3";
-    WorkspaceScopes scopes;
-    auto epoch = open(scopes, folder.path);
-    auto run_command = [&](char const* statement) {
-        auto scope = scopes.claim_command_scope(epoch).value();
-        auto database = scope.open_database(path);
-        return database && execute_batch(*database, statement);
-    };
-    EXPECT_TRUE(run_command("INSERT INTO local_workspace VALUES (1, 'Кубок')"));
-    EXPECT_TRUE(exists(folder.path / "workspace.sqlite3-wal"));
-
-    // Who claims the workspace finds everything in the one file.
-    epoch = scopes.claim_workspace_by_id(epoch)->commit(folder.path).value();
-    EXPECT_FALSE(exists(folder.path / "workspace.sqlite3-wal"));
-
-    // Someone puts a copy back while the program runs.
-    copy_file(path, folder.path / "copy");
-    EXPECT_TRUE(run_command("UPDATE local_workspace SET name = 'Финал'"));
-    rename(folder.path / "copy", path);
-    std::filesystem::remove(folder.path / "workspace.sqlite3-wal");
-    std::filesystem::remove(folder.path / "workspace.sqlite3-shm");
-    EXPECT_TRUE(run_command("INSERT INTO local_workspace SELECT 1, 'Кубок' WHERE NOT EXISTS (SELECT 1 FROM local_workspace WHERE name = 'Кубок')"));
-
-    {
-        WorkspaceScopes::FileListing const listing(scopes);
-        EXPECT_FALSE(exists(folder.path / "workspace.sqlite3-wal"));
-        EXPECT_TRUE(run_command("UPDATE local_workspace SET name = 'Финал'"));
-        EXPECT_FALSE(exists(folder.path / "workspace.sqlite3-wal"));
-    }
-
-    // Whatever a command leaves open, nobody waits for it.
-    EXPECT_TRUE(run_command("BEGIN IMMEDIATE; DELETE FROM local_workspace"));
-    {
-        auto other_program = open_workspace_database(path);
-        EXPECT_TRUE(other_program && execute_batch(*other_program, "UPDATE local_workspace SET name = 'Приз'"));
-    }
-
-    // What a newer program has made of the database stays as it is, its journal too.
-    EXPECT_TRUE(run_command("PRAGMA user_version = 99"));
-    EXPECT_FALSE(run_command("DELETE FROM local_workspace"));
-    EXPECT_TRUE(exists(folder.path / "workspace.sqlite3-wal"));
 }
