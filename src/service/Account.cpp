@@ -56,6 +56,11 @@ static bool has_units(std::string_view text, std::size_t most)
     return !text.empty() && count_utf16_units(text) <= most;
 }
 
+static Account::Result<AccountSession> ask_for_session(WebService const& service, Channel channel, Kind kind, AuthRequestBody const& body)
+{
+    return read_reply<AccountSession>(TRY(service.send(channel, { kind }, {}, json::write(body))));
+}
+
 DesktopAccountStatus Account::status() const
 {
     if (auto const* signed_out = std::get_if<SignedOut>(&m_state))
@@ -98,7 +103,7 @@ Account::Result<DesktopAccountStatus> Account::pass_second_factor(std::string_vi
     AuthRequestBody body { .challenge_token = pending->challenge.token };
     (is_recovery_code ? body.recovery_code : body.code) = code;
     auto const channel = pending->channel;
-    auto session = m_service.send(channel, { Kind::LoginSecondFactor }, {}, json::write(body)).and_then(read_reply<AccountSession>);
+    auto session = ask_for_session(m_service, channel, Kind::LoginSecondFactor, body);
     // Another code may be right, or the same one a little later.
     if (!session && (session.error() == AccountError::Rejected || session.error() == AccountError::RateLimited))
         return fail(session.error());
@@ -195,8 +200,8 @@ Account::Result<T> Account::ask(ServiceRequest const& request, Renewal& renewal)
 Account::Result<> Account::renew_session()
 {
     auto active = std::get<Active>(std::exchange(m_state, SignedOut {}));
-    auto const body = json::write(AuthRequestBody { .refresh_token = active.session.refresh_token });
-    auto session = m_service.send(active.channel, { Kind::Refresh }, {}, body).and_then(read_reply<AccountSession>);
+    AuthRequestBody const body { .refresh_token = active.session.refresh_token };
+    auto session = ask_for_session(m_service, active.channel, Kind::Refresh, body);
     if (!session)
         return fail(session.error() == AccountError::Rejected ? AccountError::SignInRequired : session.error());
     if (!session->is_sound() || session->id != active.session.id || session->refresh_token == active.session.refresh_token)
