@@ -1,6 +1,6 @@
 // Written from the program's commands and records by the test of its command table.
 
-export type Commands = {
+export interface Commands {
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
     complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
@@ -39,7 +39,7 @@ export type Commands = {
     save_desktop_report_pdf: { args: { selection: ReportSelection; token: string }; answer: SavedFileLocation };
     save_desktop_report_xlsx: { args: { selection: ReportSelection; token: string; bytesBase64: string }; answer: SavedFileLocation };
     save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
-};
+}
 
 export type ErrorCode =
     | 'invalid_name'

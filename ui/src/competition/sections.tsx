@@ -4,6 +4,7 @@ import type { ComponentType, ReactNode, RefObject } from 'react';
 import { BackupReadinessPanel } from '../backup/BackupReadinessPanel';
 import type { Roster, RosterProgram } from '../client/records';
 import { DrawPage } from '../draw/DrawPage';
+import { ExchangePage } from '../exchange/ExchangePage';
 import { ReportsPage } from '../reports/ReportsPage';
 import { ResultsEditor } from '../results/ResultsEditor';
 import { ComparisonSection } from './ComparisonSection';
@@ -12,7 +13,7 @@ import { icons } from './icons';
 import { RosterSection } from './RosterSection';
 
 export type ProgramSectionId = 'draw' | 'results';
-export type SectionId = ProgramSectionId | 'overview' | 'roster' | 'compare' | 'reports' | 'backup';
+export type SectionId = ProgramSectionId | 'overview' | 'roster' | 'compare' | 'reports' | 'exchange' | 'backup';
 
 // What a section's page gets. It is created each time the section is shown.
 export interface PageProps {
@@ -46,6 +47,7 @@ export const sections: Section[] = [
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
     { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
     { id: 'reports', title: 'Выгрузки', icon: icons.sheet, Page: ReportsPage },
+    { id: 'exchange', title: 'Обмен', icon: icons.arrows, Page: ExchangePage },
     { id: 'backup', title: 'Резервные копии', icon: icons.box, Page: BackupReadinessPanel },
 ];
 

@@ -10,8 +10,8 @@ export function FilePicker({ onChange, ...input }: ComponentProps<'input'>) {
                 className="desktop-file-input"
                 type="file"
                 onChange={(event) => {
-                    setName(event.target.files?.[0]?.name);
                     onChange?.(event);
+                    setName(event.target.files?.[0]?.name); // nothing when it was taken out
                 }}
             />
             <span className="desktop-file-action" aria-hidden="true">

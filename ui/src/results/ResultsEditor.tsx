@@ -5,6 +5,7 @@ import { useResultsApi, type JumpingTiming } from '../client/results';
 import { useLoad } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
 import { useLaterFocus } from '../controls/focus';
+import { JumpingExchangePanel } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
 import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
@@ -163,6 +164,18 @@ export function ResultsEditor(props: Props) {
                             onBusyChange={onSavingChange}
                             configure={configure}
                             refresh={refresh}
+                        />
+                    )}
+                    {isJumping && !readOnly && (
+                        <JumpingExchangePanel
+                            programId={program.id}
+                            timezone={roster.competition.timezone}
+                            results={state}
+                            visible={visible}
+                            saving={saving}
+                            onSavingChange={onSavingChange}
+                            entryLabel={entryLabel}
+                            onResults={results.replace}
                         />
                     )}
                     <PerformanceTable

@@ -8,6 +8,7 @@ import type {
     Roster,
     RosterEntry,
     RosterProgram,
+    ScoreLanStatus,
     WorkspaceSlotSummary,
     WorkspaceSummary,
 } from '../../src/client/records';
@@ -112,6 +113,16 @@ function makeEntry(
 
 const status: WorkspaceSummary = { schemaVersion: 12, workspace: null, operationCount: 1, rosterImported: true };
 
+export const stoppedLan: ScoreLanStatus = {
+    mode: null,
+    address: null,
+    state: 'stopped',
+    received: 0,
+    revision: 0,
+    lastSuccessfulAt: null,
+    message: null,
+};
+
 const firstDraw: DrawProposal = {
     expectedRevision: 0,
     minRiderGap: 0,
@@ -179,6 +190,8 @@ export function startProgram(answers: Partial<Program> = {}) {
         import_workspace_slot: () => opened('f0000000-0000-4000-8000-000000000000'),
         restore_workspace_slot: () => opened('restored'),
         lock_desktop_roster: () => null,
+        get_desktop_score_lan: () => stoppedLan,
+        get_desktop_jumping_lan: () => stoppedLan,
         get_desktop_readiness: () => ({
             appVersion: '0.1.0',
             schemaVersion: 12,

@@ -1,0 +1,54 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+
+export interface Watched<T> {
+    value: T | undefined; // the last that is known
+    failed: boolean; // the last question had no answer
+    // Does something to what is watched, such as starting or stopping it, and takes over the value that the step answers.
+    change: (step: () => Promise<T>) => Promise<void>;
+}
+
+// Watches what the program does by itself: asks again and again, with a pause after each answer. `read` must be a stable
+// function. While a change runs, nothing is asked, and the answer to an earlier question no longer counts.
+export function useWatch<T>(read: () => Promise<T>, pause: number, enabled: boolean): Watched<T> {
+    const latest = useRef(0);
+    const changing = useRef(false);
+    const [state, setState] = useState<Pick<Watched<T>, 'value' | 'failed'>>({ value: undefined, failed: false });
+
+    useEffect(() => {
+        if (!enabled) return;
+        let timer: ReturnType<typeof setTimeout> | undefined;
+        let over = false;
+        async function ask() {
+            if (!changing.current) {
+                const question = ++latest.current;
+                const answer = await read().then(
+                    (value) => ({ value, failed: false }),
+                    () => ({ failed: true }),
+                );
+                if (latest.current === question) setState((known) => unlessSame(known, { ...known, ...answer }));
+            }
+            if (!over) timer = setTimeout(ask, pause);
+        }
+        void ask();
+        return () => {
+            over = true;
+            latest.current++;
+            clearTimeout(timer);
+        };
+    }, [read, pause, enabled]);
+
+    const change = useCallback(async (step: () => Promise<T>) => {
+        changing.current = true;
+        latest.current++;
+        try {
+            setState({ value: await step(), failed: false });
+        } finally {
+            changing.current = false;
+        }
+    }, []);
+
+    return { ...state, change };
+}
+
+// Most answers bring nothing new, and then nothing is rendered.
+const unlessSame = <T>(known: T, next: T) => (JSON.stringify(known) === JSON.stringify(next) ? known : next);

@@ -1,0 +1,49 @@
+import { programsWithStarts } from '../competition/programs';
+import type { PageProps } from '../competition/sections';
+import { LanExchangePanel } from './LanExchangePanel';
+import { useScoreLan } from './ScoreExchange';
+import { ScoreJournal } from './ScoreJournal';
+
+// What goes from computer to computer: the marks here, the protocols of show jumping with the results of their programs.
+export function ExchangePage({ roster, saving, onSavingChange, onOpen }: PageProps) {
+    const lan = useScoreLan();
+    const jumping = programsWithStarts(roster).filter((program) => program.discipline === 'show_jumping');
+    return (
+        <>
+            {jumping.length > 0 && (
+                <section className="card roster-program draw-controls" aria-labelledby="exchange-jumping">
+                    <h3 id="exchange-jumping">Протоколы конкура</h3>
+                    <p className="muted">
+                        Локальная сеть, подключение к сайту и сверка доступны в протоколе программы.
+                    </p>
+                    <div className="draw-actions">
+                        {jumping.map(({ id, name }) => (
+                            <button
+                                key={id}
+                                type="button"
+                                className="button-secondary"
+                                disabled={saving}
+                                onClick={() => onOpen('results', id)}
+                            >
+                                {name}
+                            </button>
+                        ))}
+                    </div>
+                </section>
+            )}
+            {lan && (
+                <>
+                    <LanExchangePanel
+                        kind="score"
+                        lan={lan}
+                        timezone={roster.competition.timezone}
+                        saving={saving}
+                        onSavingChange={onSavingChange}
+                    />
+                    <ScoreJournal revision={lan.status?.revision} saving={saving} onSavingChange={onSavingChange} />
+                </>
+            )}
+            {!lan && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}
+        </>
+    );
+}

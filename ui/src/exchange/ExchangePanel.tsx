@@ -1,0 +1,84 @@
+import { useId, useRef, type ReactNode } from 'react';
+import { dayMonthYear, formatTimezone, hoursToSeconds, instantFormatter } from '../base/times';
+import { ActionProblem, ActionStatus, useAction, type Action, type Problem } from '../client/useAction';
+import { useLaterFocus } from '../controls/focus';
+import type { Exchange } from './exchanges';
+import './exchange.css';
+
+interface Props {
+    exchange: Exchange;
+    hint: string;
+    partner: ReactNode; // with whom it runs
+    timezone: string;
+    disabled: boolean;
+    onBusyChange: (busy: boolean) => void;
+    stop: { label: string; failure: string; step: () => Promise<void> };
+    children: (action: Action, start: Start) => ReactNode; // the form that starts it
+}
+
+type Start = (explain: (rejection: unknown) => Problem | string, step: () => Promise<void>) => void;
+
+// An exchange with what it does, and the ways to start and to stop it. Every carrier has this panel.
+export function ExchangePanel(props: Props) {
+    const { exchange, hint, partner, timezone, disabled, onBusyChange, stop, children } = props;
+    const { title, status, running, text, problem } = exchange;
+    const titleId = useId();
+    const action = useAction({ onBusyChange });
+    const section = useRef<HTMLElement>(null);
+    const focusLater = useLaterFocus();
+
+    // The form and the button to stop take each other's place, and the focus goes with them.
+    async function change(texts: Parameters<Action['run']>[0], step: () => Promise<void>) {
+        if (await action.run(texts, step)) focusLater(() => section.current?.querySelector('input, button'));
+    }
+
+    return (
+        <section className="card roster-program draw-controls" aria-labelledby={titleId} ref={section}>
+            <h3 id={titleId}>{title}</h3>
+            <p className="muted">{hint}</p>
+            <div role="status">
+                {running && partner}
+                {text && <p>{text}</p>}
+                {running && <p>Получено операций за сеанс — {status!.received}.</p>}
+            </div>
+            {running && (
+                <>
+                    <LastSuccess exchange={exchange} timezone={timezone} />
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        disabled={disabled}
+                        onClick={() => change({ status: 'Останавливаем обмен…', failure: stop.failure }, stop.step)}
+                    >
+                        {stop.label}
+                    </button>
+                </>
+            )}
+            {!running && children(action, (failure, step) => change({ status: 'Включаем обмен…', failure }, step))}
+            <ActionStatus action={action} />
+            {problem && (
+                <p className="error" role="alert">
+                    {problem}
+                </p>
+            )}
+            <ActionProblem action={action} />
+        </section>
+    );
+}
+
+// When the journals of both sides were last the same.
+export function LastSuccess({ exchange, timezone }: { exchange: Exchange; timezone: string }) {
+    const time = exchange.status?.lastSuccessfulAt;
+    if (!time) return null;
+    const instant = new Date(time).toISOString();
+    const shown = instantFormatter(timezone, { ...dayMonthYear, ...hoursToSeconds })(instant);
+    return (
+        <p className="muted">
+            Последняя успешная сверка —{' '}
+            <time dateTime={instant}>
+                {shown ? `${shown} ${formatTimezone(timezone)}` : new Date(time).toLocaleString('ru-RU')}
+            </time>
+            .
+        </p>
+    );
+}

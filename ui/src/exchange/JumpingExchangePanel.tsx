@@ -1,0 +1,176 @@
+import { useCallback, useRef, useState, type ChangeEvent } from 'react';
+import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
+import type { JumpingSyncConfirm, ResultsView } from '../client/records';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { useLoad } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
+import { FilePicker } from '../controls/FilePicker';
+import { useLaterFocus } from '../controls/focus';
+import { JumpingReviewForm } from './JumpingReviewForm';
+import { LanExchangePanel } from './LanExchangePanel';
+import { useLanExchange } from './useLanExchange';
+import './exchange.css';
+
+interface Props {
+    programId: string;
+    timezone: string;
+    results: ResultsView;
+    visible: boolean;
+    saving: boolean;
+    onSavingChange: (saving: boolean) => void;
+    entryLabel: (entryId: string | undefined) => string;
+    onResults: (results: ResultsView) => void;
+}
+
+// The protocols of show jumping go from computer to computer for the whole competition, and are compared program by program.
+export function JumpingExchangePanel(props: Props) {
+    const [open, setOpen] = useState(false);
+    return (
+        <details
+            className="card roster-program jumping-exchange"
+            onToggle={(event) => setOpen(event.currentTarget.open)}
+        >
+            <summary>Обмен протоколами конкура</summary>
+            {open && <JumpingExchange {...props} />}
+        </details>
+    );
+}
+
+const wrongFile = 'Выберите непустой файл .tvjump размером до 16 МиБ.';
+const exchangeFile: FileRule = {
+    extension: '',
+    maxBytes: 16 * 1024 * 1024,
+    wrongType: wrongFile,
+    empty: wrongFile,
+    tooLarge: wrongFile,
+};
+
+function JumpingExchange(props: Props) {
+    const { programId, timezone, results, visible, saving, onSavingChange, entryLabel, onResults } = props;
+    const invoke = useWorkspaceInvoker();
+    const lan = useLanExchange('jumping', visible);
+    const arrived = lan.status?.revision;
+    const readList = useCallback(() => invoke('desktop_jumping_sync_status', { programId }), [invoke, programId]);
+    // Another list: protocols have arrived, or results were saved.
+    const read = useCallback(() => readList(), [readList, arrived, results]);
+    const list = useLoad(read, 'Не удалось открыть журнал обмена.');
+    const action = useAction({ onBusyChange: onSavingChange });
+    const [savedFile, setSavedFile] = useState<string>();
+    const [notice, setNotice] = useState<string>();
+    const section = useRef<HTMLDivElement>(null);
+    const refreshButton = useRef<HTMLButtonElement>(null);
+    const focusLater = useLaterFocus();
+
+    function run(status: string, failure: string, steps: () => Promise<unknown>) {
+        setNotice(undefined);
+        return action.run({ status, failure }, steps);
+    }
+
+    const save = () =>
+        run('Сохраняем файл обмена…', 'Не удалось сохранить файл обмена.', async () =>
+            setSavedFile(await invoke('export_desktop_jumping_sync')),
+        );
+
+    const openFolder = () =>
+        run('Открываем папку…', 'Не удалось открыть папку обмена.', () => invoke('open_desktop_jumping_sync_folder'));
+
+    function load(event: ChangeEvent<HTMLInputElement>) {
+        const file = event.target.files?.[0];
+        event.target.value = ''; // the same file may be chosen again
+        const problem = findFileProblem(file, exchangeFile);
+        setNotice(undefined);
+        if (problem) return action.setProblem({ text: problem });
+        void run('Принимаем протоколы…', 'Не удалось принять файл обмена.', async () => {
+            const added = await invoke('import_desktop_jumping_sync', await readFileBytes(file!));
+            list.replace(await readList());
+            setNotice(
+                added === 0
+                    ? 'Все редакции файла уже приняты.'
+                    : `Новых записей в журнале: ${added}. Сверьте полученные протоколы.`,
+            );
+        });
+    }
+
+    const refresh = () =>
+        run('Обновляем список…', 'Не удалось обновить журнал обмена.', async () => list.replace(await readList()));
+
+    async function confirm(performanceId: string, command: JumpingSyncConfirm, form: HTMLFormElement) {
+        const forms = [...section.current!.querySelectorAll('form.jumping-review')];
+        const next = forms[forms.indexOf(form) + 1] ?? forms.find((other) => other !== form);
+        const failure = 'Не удалось подтвердить протокол. Обновите список для сверки.';
+        const confirmed = await run('Сохраняем протокол…', failure, async () =>
+            onResults(await invoke('confirm_desktop_jumping_sync', { programId, performanceId, command })),
+        );
+        if (!confirmed) return;
+        setNotice('Протокол сверён и сохранён.');
+        focusLater(() => (next?.isConnected ? next.querySelector('input:enabled') : refreshButton.current));
+    }
+
+    return (
+        <div ref={section}>
+            <LanExchangePanel
+                kind="jumping"
+                lan={lan}
+                timezone={timezone}
+                saving={saving}
+                onSavingChange={onSavingChange}
+            />
+            <p>
+                Откройте один и тот же пакет состава на обоих компьютерах. Передайте зашифрованный файл, затем сверяйте
+                протоколы по программам.
+            </p>
+            <div className="draw-actions">
+                <button type="button" className="button-secondary" disabled={saving} onClick={save}>
+                    Сохранить файл обмена
+                </button>
+                {savedFile && (
+                    <button type="button" className="button-secondary" disabled={saving} onClick={openFolder}>
+                        Открыть папку обмена
+                    </button>
+                )}
+            </div>
+            {savedFile && <p role="status">Сохранён файл {savedFile}.</p>}
+            <div className="roster-form">
+                <label htmlFor={`${programId} protocols`}>Импортировать журнал конкура (.tvjump)</label>
+                <FilePicker id={`${programId} protocols`} accept=".tvjump" disabled={saving} onChange={load} />
+            </div>
+            <div className="draw-actions">
+                <button
+                    type="button"
+                    className="button-secondary"
+                    disabled={saving}
+                    onClick={refresh}
+                    ref={refreshButton}
+                >
+                    Обновить список для сверки
+                </button>
+            </div>
+            {list.failure && (
+                <p className="error" role="alert">
+                    {list.failure.text}
+                </p>
+            )}
+            {list.value?.rows.length === 0 && <p>В этой программе нет протоколов для сверки.</p>}
+            {list.value?.rows.map((row) => {
+                const performance = results.rows.find(({ performanceId }) => performanceId === row.performanceId);
+                const current = performance?.current;
+                return (
+                    <JumpingReviewForm
+                        key={`${row.token} ${current?.revision}`}
+                        row={row}
+                        label={performance ? entryLabel(performance.entryIds[0]) : 'Выступление'}
+                        results={results}
+                        current={current ?? null}
+                        disabled={saving}
+                        onConfirm={(command, form) => confirm(row.performanceId, command, form)}
+                    />
+                );
+            })}
+            <div className="exchange-outcome">
+                <ActionStatus action={action} />
+                {notice && <p role="status">{notice}</p>}
+                <ActionProblem action={action} />
+            </div>
+        </div>
+    );
+}

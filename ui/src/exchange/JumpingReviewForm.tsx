@@ -1,0 +1,91 @@
+import { useState, type FormEvent } from 'react';
+import { formatDecimal } from '../base/decimals';
+import type { JumpingSyncConfirm, JumpingSyncRow, ResultsView, SavedResult } from '../client/records';
+import { ProtocolInputSummary } from '../results/ProtocolInputSummary';
+
+interface Props {
+    row: JumpingSyncRow;
+    label: string;
+    results: ResultsView;
+    current: SavedResult | null;
+    disabled: boolean;
+    onConfirm: (command: JumpingSyncConfirm, form: HTMLFormElement) => void;
+}
+
+// The protocols of one performance that the computers hold. A person confirms the one that agrees with the paper.
+export function JumpingReviewForm({ row, label, results, current, disabled, onConfirm }: Props) {
+    const [chosen, setChosen] = useState<string>();
+    const setup = results.jumpingSetup;
+
+    function submit(event: FormEvent<HTMLFormElement>) {
+        event.preventDefault();
+        if (disabled || !chosen || !setup) return;
+        const typed = new FormData(event.currentTarget);
+        const read = (name: string) => String(typed.get(name)).trim();
+        const command = {
+            token: row.token,
+            operationId: chosen,
+            expectedRevision: current?.revision ?? 0,
+            expectedSetupRevision: setup.revision,
+            operatorName: read('operatorName'),
+            reason: read('reason') || null,
+        };
+        onConfirm(command, event.currentTarget);
+    }
+
+    return (
+        <form className="jumping-review" onSubmit={submit}>
+            <fieldset className="results-fields" disabled={disabled}>
+                <legend>
+                    {label} · {row.conflicted ? 'Несколько редакций' : 'Сверка протокола'}
+                </legend>
+                <div className="jumping-variants">
+                    {row.variants.map(({ operationId, setup, setupMatches, input }, i) => (
+                        <div key={operationId} className="saved-result-summary">
+                            <label className="results-check">
+                                <input
+                                    type="radio"
+                                    name="variant"
+                                    disabled={!setupMatches}
+                                    checked={chosen === operationId}
+                                    onChange={() => setChosen(operationId)}
+                                />
+                                Редакция {i + 1}
+                            </label>
+                            <p>
+                                Нормы: редакция {setup.revision} · {setup.timing === 'hand' ? 'ручной' : 'электронный'}{' '}
+                                хронометраж · {setup.timeAllowed.map(formatDecimal).join(' / ')} с
+                            </p>
+                            {!setupMatches && <p>Для этой редакции требуется совпадающая настройка норм времени.</p>}
+                            <ProtocolInputSummary
+                                input={input}
+                                profile={results.profile}
+                                other={row.variants[i - 1]?.input}
+                            />
+                        </div>
+                    ))}
+                </div>
+                <label>
+                    Имя оператора
+                    <input name="operatorName" autoComplete="off" maxLength={120} required />
+                </label>
+                <label>
+                    Причина исправления
+                    <input
+                        name="reason"
+                        autoComplete="off"
+                        maxLength={500}
+                        required={row.conflicted || current?.paperConfirmed}
+                    />
+                </label>
+                <label className="results-check">
+                    <input type="checkbox" required />
+                    Сверил выбранный протокол с бумажным решением.
+                </label>
+                <button className="button-secondary" disabled={!chosen}>
+                    Подтвердить выбранный протокол
+                </button>
+            </fieldset>
+        </form>
+    );
+}

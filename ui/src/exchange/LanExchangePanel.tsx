@@ -1,0 +1,105 @@
+import { useId, useState } from 'react';
+import { readErrorMessage } from '../client/errors';
+import { ExchangePanel } from './ExchangePanel';
+import type { ExchangeKind, LanExchange } from './useLanExchange';
+
+interface Props {
+    kind: ExchangeKind;
+    lan: LanExchange;
+    timezone: string;
+    saving: boolean;
+    onSavingChange: (saving: boolean) => void;
+}
+
+const modes = { host: 'Ведущий компьютер', peer: 'Подключиться к ведущему' };
+
+// Joins two computers of the office: one leads, the other connects to it.
+export function LanExchangePanel({ kind, lan, timezone, saving, onSavingChange }: Props) {
+    const [mode, setMode] = useState<keyof typeof modes>('host');
+    const [address, setAddress] = useState('');
+    const id = useId();
+    const addressId = `${id}address`;
+    const hintId = `${id}hint`;
+    const disabled = saving || !lan.status;
+
+    const explain = (rejection: unknown) => ({
+        text: readErrorMessage(rejection, 'Не удалось включить обмен. Проверьте адрес и подключение к локальной сети.'),
+        field: addressId,
+    });
+
+    return (
+        <ExchangePanel
+            exchange={lan}
+            hint={
+                'Откройте один и тот же файл состава на обоих компьютерах в одной сети. Назначьте один компьютер ведущим ' +
+                'и введите его IPv4-адрес на втором. После восстановления связи ' +
+                `${kind === 'jumping' ? 'протоколы' : 'оценки'} догрузятся автоматически.`
+            }
+            partner={
+                <p>
+                    {lan.status?.mode === 'host' ? 'Ведущий компьютер' : 'Подключение к ведущему'} —{' '}
+                    <code>{lan.status?.address}</code>
+                </p>
+            }
+            timezone={timezone}
+            disabled={disabled}
+            onBusyChange={onSavingChange}
+            stop={{
+                label: 'Остановить локальный обмен',
+                failure: 'Не удалось остановить обмен.',
+                step: lan.stop,
+            }}
+        >
+            {(action, start) => (
+                <form
+                    className="draw-controls"
+                    noValidate
+                    onChange={() => action.setProblem(null)}
+                    onSubmit={(event) => {
+                        event.preventDefault();
+                        start(explain, () => lan.start({ mode, address: address.trim() }));
+                    }}
+                >
+                    <fieldset className="score-lan-modes" disabled={disabled}>
+                        <legend>Роль компьютера</legend>
+                        {Object.entries(modes).map(([choice, label]) => (
+                            <label key={choice}>
+                                <input
+                                    type="radio"
+                                    name={`${id}mode`}
+                                    checked={mode === choice}
+                                    onChange={() => setMode(choice as typeof mode)}
+                                />
+                                {label}
+                            </label>
+                        ))}
+                    </fieldset>
+                    <label>
+                        {mode === 'host' ? 'IPv4-адрес этого компьютера' : 'IPv4-адрес ведущего компьютера'}
+                        <input
+                            {...action.field(addressId, mode === 'host' ? hintId : undefined)}
+                            className="score-lan-address"
+                            inputMode="decimal"
+                            maxLength={15}
+                            placeholder="192.168.1.20"
+                            autoComplete="off"
+                            spellCheck={false}
+                            required
+                            disabled={disabled}
+                            value={address}
+                            onChange={(event) => setAddress(event.target.value)}
+                        />
+                    </label>
+                    {mode === 'host' && (
+                        <p className="muted" id={hintId}>
+                            IPv4-адрес указан в свойствах подключения Windows.
+                        </p>
+                    )}
+                    <button disabled={disabled || address.trim() === ''}>
+                        {mode === 'host' ? 'Включить локальный обмен' : 'Подключиться'}
+                    </button>
+                </form>
+            )}
+        </ExchangePanel>
+    );
+}

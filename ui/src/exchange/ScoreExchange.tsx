@@ -1,0 +1,47 @@
+import { createContext, useContext, type ReactNode } from 'react';
+import type { Roster } from '../client/records';
+import { LastSuccess } from './ExchangePanel';
+import { useLanExchange, type LanExchange } from './useLanExchange';
+
+const ScoreLan = createContext<LanExchange | null>(null);
+
+interface Props {
+    roster: Roster;
+    summarized: boolean; // not where the exchange itself is shown
+    onOpen?: () => void; // shows it
+    children: ReactNode;
+}
+
+// Watches the exchange of marks for as long as a competition with dressage is open, whatever is shown of it.
+export function ScoreExchange({ roster, summarized, onOpen, children }: Props) {
+    const hasDressage = roster.programs.some((program) => program.discipline === 'dressage');
+    const lan = useLanExchange('score', hasDressage);
+    const noted = [lan].filter(({ running, problem }) => running || problem);
+    return (
+        <ScoreLan value={hasDressage ? lan : null}>
+            {summarized && noted.length > 0 && (
+                <section className="score-exchange-summary" aria-label="Состояние обмена оценками">
+                    <ul>
+                        {noted.map((exchange) => (
+                            <li key={exchange.title}>
+                                <p role="status">
+                                    <strong>{exchange.title}</strong> — {exchange.text ?? exchange.problem}
+                                </p>
+                                <LastSuccess exchange={exchange} timezone={roster.competition.timezone} />
+                            </li>
+                        ))}
+                    </ul>
+                    {onOpen && (
+                        <button type="button" className="button-secondary" onClick={onOpen}>
+                            Открыть настройки обмена
+                        </button>
+                    )}
+                </section>
+            )}
+            {children}
+        </ScoreLan>
+    );
+}
+
+// Null for a competition without dressage.
+export const useScoreLan = () => useContext(ScoreLan);
