@@ -1,7 +1,8 @@
 #include "backup/DesktopBackup.h"
 
 #include "backup/BackupImage.h"
-#include "draw/DrawReserve.h"
+#include "coordination/DrawHistory.h"
+#include "coordination/DrawReserve.h"
 #include "platform/Sealing.h"
 
 namespace {

@@ -14,7 +14,7 @@
 //                     roster's key, with the context of the kind as its associated data
 //
 // A file has at most 64 MiB. All kinds but the first carry the journal of start orders between a coordinator and its
-// reserve (draw/DrawReserve.h).
+// reserve (coordination/DrawReserve.h).
 
 enum class DesktopBackupKind : std::uint8_t {
     Workspace,

@@ -9,6 +9,7 @@ CommandTable const& all_commands()
         slot_commands(),
         roster_commands(),
         draw_commands(),
+        coordination_commands(),
         result_commands(),
         report_commands(),
         backup_commands(),

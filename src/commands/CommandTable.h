@@ -28,6 +28,7 @@ std::span<Command const> workspace_commands();
 std::span<Command const> slot_commands();
 std::span<Command const> roster_commands();
 std::span<Command const> draw_commands();
+std::span<Command const> coordination_commands();
 std::span<Command const> result_commands();
 std::span<Command const> report_commands();
 std::span<Command const> backup_commands();

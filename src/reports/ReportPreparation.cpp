@@ -4,7 +4,9 @@
 
 #include "base/Collect.h"
 #include "base/Hex.h"
+#include "coordination/ConfirmedOrders.h"
 #include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
 #include "jumping/ProtocolReview.h"
 #include "platform/Sealing.h"
 #include "reports/ReportModel.h"
@@ -22,7 +24,7 @@ static Result<> ensure_results_settled(OpenCompetition& competition, std::vector
 {
     auto const marks = TRY(list_score_operations(competition));
     auto const protocols = TRY(read_jumping_log_state(competition));
-    for (auto const& [program, draw, results] : programs) {
+    for (auto const& [program, draw, confirmed_as, results] : programs) {
         if (!results)
             continue;
         TRY(ensure_score_journal_settled(marks, *program, saved_inputs(results->view)));
@@ -35,11 +37,17 @@ static Result<> ensure_results_settled(OpenCompetition& competition, std::vector
 
 static Result<ReportProgramInputs> gather_inputs(OpenCompetition& competition, DesktopReportKind kind, DesktopRosterProgram const& program)
 {
-    // No start order comes from a coordinator yet.
-    if (kind == DesktopReportKind::CoordinatorStartList)
-        return fail(ErrorCode::report_unavailable);
-
     ReportProgramInputs inputs { .program = &program };
+    if (kind == DesktopReportKind::CoordinatorStartList) {
+        auto confirmed = TRY(load_confirmed_snapshot(competition, program.id));
+        if (!confirmed)
+            return fail(ErrorCode::report_unavailable);
+        inputs.draw = TRY(load_roster_program(competition.roster, program.id, {}));
+        inputs.draw.revision = confirmed->cursor.revision;
+        inputs.draw.current = std::move(confirmed->list);
+        inputs.confirmed_as = std::move(confirmed->cursor);
+        return inputs;
+    }
     inputs.draw = TRY(load_roster_program(competition, program.id));
     if (shows_results(kind))
         inputs.results = TRY(compute_results_overview(competition, program, inputs.draw));
@@ -49,9 +57,9 @@ static Result<ReportProgramInputs> gather_inputs(OpenCompetition& competition, D
 // Over the document and over what it was made from, also where the document does not show it.
 static std::string compute_token(DesktopRoster const& roster, DesktopReportSelection const& selection, std::vector<ReportProgramInputs> const& programs, DesktopReportDocument const& document)
 {
-    std::vector<std::tuple<std::string, std::uint32_t, json::Value>> draws; // the last is the coordinator's cursor
+    std::vector<std::tuple<std::string, std::uint32_t, std::optional<LanDrawCursor>>> draws;
     for (auto const& inputs : programs)
-        draws.emplace_back(inputs.program->id, inputs.draw.revision, json::Value());
+        draws.emplace_back(inputs.program->id, inputs.draw.revision, inputs.confirmed_as);
     auto const text = fmt::format(R"(["{}",{},{},{},{}])", version_tag, json::write(roster.export_id), json::write(selection), json::write(draws), json::write(document));
     return to_hex(sha256(bytes_of(text)));
 }

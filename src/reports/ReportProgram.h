@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "coordination/DrawMessages.h"
 #include "reports/Report.h"
 #include "results/Results.h"
 
@@ -9,6 +10,7 @@
 struct ReportProgramInputs {
     DesktopRosterProgram const* program;
     DesktopProgramDraw draw;
+    std::optional<LanDrawCursor> confirmed_as; // where the order is the coordinator's
     std::optional<ResultsOverview> results; // only in documents that show results, and where the program can have any
 };
 

@@ -1,24 +1,41 @@
 #include "session/DesktopDrawSession.h"
 
+void DesktopDrawSession::DrawClients::close() const
+{
+    changes->close();
+    news->close();
+}
+
 Result<DesktopDrawSession::Hold> DesktopDrawSession::hold()
 {
     auto lock = TRY(m_mutex.lock());
-    if (!m_roster)
+    if (!m_open)
         return fail(ErrorCode::draw_locked);
-    return Hold { std::move(lock), *m_roster };
+    return Hold { std::move(lock), *m_open };
 }
 
 Result<> DesktopDrawSession::open(OpenRoster roster)
 {
     auto lock = TRY(m_mutex.lock());
-    if (!m_roster || m_roster->roster.export_id != roster.roster.export_id || m_roster->key != roster.key)
-        m_roster = std::move(roster);
+    if (m_open && m_open->roster.roster.export_id == roster.roster.export_id && m_open->roster.key == roster.key)
+        return {};
+    TRY(stop_all());
+    m_open = { std::move(roster) };
     return {};
 }
 
 Result<> DesktopDrawSession::stop_background_sessions()
 {
     auto lock = m_mutex.lock_even_if_broken();
-    m_roster.reset();
+    TRY(stop_all());
+    m_open.reset();
     return lock.is_broken() ? fail(ErrorCode::storage_unavailable) : Result<> {};
+}
+
+// Everything is stopped, whatever fails; the first failure is the answer.
+Result<> DesktopDrawSession::stop_all()
+{
+    if (m_open)
+        std::exchange(m_open->draw_clients, {}).close();
+    return draw_coordinator.stop();
 }

@@ -1,33 +1,54 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "base/BreakableMutex.h"
+#include "coordination/Coordinator.h"
+#include "coordination/DrawLanClient.h"
 #include "roster/RosterPackage.h"
 
 // The roster that was opened with its transfer code, and whatever runs beside the commands for its sake. Who works with
-// the roster or in its workspace holds the session meanwhile, so that such work never overlaps.
+// the roster or in its workspace holds the session meanwhile, so that such work never overlaps. What runs beside the
+// commands never takes it.
 class DesktopDrawSession {
+    // Requests to the coordinator of another computer end with the roster for which they were made.
+    struct DrawClients {
+        std::shared_ptr<DrawLanClient> changes { std::make_shared<DrawLanClient>() };
+        std::shared_ptr<DrawLanClient> news { std::make_shared<DrawLanClient>() };
+
+        void close() const;
+    };
+
+    struct OpenState {
+        OpenRoster roster;
+        DrawClients draw_clients {};
+    };
+
 public:
     class Hold {
     public:
-        OpenRoster const& operator*() const { return *m_roster; }
-        OpenRoster const* operator->() const { return m_roster; }
+        OpenRoster const& operator*() const { return m_state->roster; }
+        OpenRoster const* operator->() const { return &m_state->roster; }
 
-        // Lets others work while this command waits for the network. The roster must not be used any more.
+        // One for the changes of start orders, one to hear of confirmed ones, so that neither waits for the other.
+        std::shared_ptr<DrawLanClient> const& draw_changes() const { return m_state->draw_clients.changes; }
+        std::shared_ptr<DrawLanClient> const& draw_news() const { return m_state->draw_clients.news; }
+
+        // Lets others work while this command writes a file. The roster must not be used any more.
         void release() { m_lock.unlock(); }
 
     private:
         friend DesktopDrawSession;
 
-        Hold(BreakableMutex::Lock lock, OpenRoster const& roster)
+        Hold(BreakableMutex::Lock lock, OpenState const& state)
             : m_lock(std::move(lock))
-            , m_roster(&roster)
+            , m_state(&state)
         {
         }
 
         BreakableMutex::Lock m_lock;
-        OpenRoster const* m_roster;
+        OpenState const* m_state;
     };
 
     // Waits for whoever holds the session. draw_locked when no roster is open.
@@ -36,11 +57,16 @@ public:
     // Replaces the open roster and ends what runs for it. The same roster with the same key stays as it is.
     Result<> open(OpenRoster);
 
-    // Ends everything that runs beside the commands and forgets the roster. A broken session ends as well, and answers
-    // storage_unavailable.
+    // Ends everything that runs beside the commands and forgets the roster; when something ends with a failure, that is the
+    // answer and the roster stays. A broken session ends as well, and answers storage_unavailable.
     Result<> stop_background_sessions();
 
+    // Stopped and asked without holding the session.
+    DrawLanCoordinator draw_coordinator;
+
 private:
+    Result<> stop_all();
+
     BreakableMutex m_mutex;
-    std::optional<OpenRoster> m_roster;
+    std::optional<OpenState> m_open;
 };

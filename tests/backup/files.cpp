@@ -2,7 +2,8 @@
 
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
-#include "draw/DrawReserve.h"
+#include "coordination/DrawHistory.h"
+#include "coordination/DrawReserve.h"
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 

@@ -1,6 +1,8 @@
 #include <fmt/format.h>
 #include <gmock/gmock.h>
 
+#include "coordination/ConfirmedOrders.h"
+#include "draw/DrawPreview.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
 #include "jumping/ProtocolJournal.h"
@@ -134,13 +136,33 @@ TEST_F(Reports, ListTheStartsInTheTimeOfTheCompetition)
 )");
 }
 
+TEST_F(Reports, ListTheStartsThatACoordinatorConfirmed)
+{
+    auto const program_id = sketched_id("Шаг");
+    auto const confirm = [&](std::uint32_t revision, char seed) {
+        DesktopDrawProposal const proposal { .expected_revision = revision - 1, .schedule = DesktopDrawSchedule { "09:00", 300, {} }, .seed = std::string(64, seed) };
+        auto const preview = preview_lan_draw_candidate(workspace.open.roster, program_id, proposal).value();
+        EXPECT_TRUE(store_confirmed_snapshot(workspace.competition, { program_id, { "0a000000-0000-4000-8000-000000000001", revision, preview.token }, preview.proposal, preview.list }));
+    };
+    auto const own = prepare(of(StartList, "Шаг")).value().token;
+    confirm(4, 'a');
+    auto const first = prepare(of(CoordinatorStartList, "Шаг")).value();
+    EXPECT_EQ(first.model.headings.back(), "Подтверждено координатором, редакция 4.");
+    EXPECT_EQ(first.model.sections[0].rows[0].cells[2], "09:00:00");
+    EXPECT_TRUE(check_desktop_report_token(workspace.competition, of(CoordinatorStartList, "Шаг"), first.token));
+
+    confirm(5, 'a');
+    EXPECT_EQ(check_desktop_report_token(workspace.competition, of(CoordinatorStartList, "Шаг"), first.token).error(), ErrorCode::report_stale);
+    EXPECT_EQ(prepare(of(StartList, "Шаг")).value().token, own);
+}
+
 TEST_F(Reports, ListEveryStartOnce)
 {
     auto const& roster = workspace.open.roster;
     auto const* program = roster.find_program(sketched_id("Шаг"));
     auto const draw = load_roster_program(roster, program->id, {}).value();
     auto list = [&](DesktopReportKind kind, auto change) {
-        ReportProgramInputs inputs { program, draw, {} };
+        ReportProgramInputs inputs { program, draw, {}, {} };
         change(inputs.draw.current->items);
         inputs.draw.revision = 7;
         return build_report_model(roster, of(kind, "Шаг"), { inputs });

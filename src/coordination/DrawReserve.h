@@ -17,6 +17,7 @@ struct DrawLanRelayProof {
     std::string seed_digest; // of the history with which the reserve was prepared
 
     bool operator==(DrawLanRelayProof const&) const = default;
+    static json::Table const fields;
 };
 
 enum class DrawLanFailoverMode : std::uint8_t {
@@ -56,6 +57,38 @@ Result<std::optional<DrawLanFailover>> read_draw_lan_failover(OpenCompetition&);
 Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(OpenCompetition&);
 Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(OpenCompetition&);
 
-// Names everything that was drawn and confirmed, in hexadecimal digits. Two workspaces have the same digest when their
-// histories are the same.
-Result<std::string> derive_reserve_seed_digest(OpenCompetition&, std::string const& coordinator_id);
+// For what only the reserve may do that has taken over: else draw_lan_conflict.
+Result<DrawLanFailover> require_promoted_reserve(OpenCompetition&);
+
+// A reserve keeps its copy of the coordinator's database in a folder beside its own.
+std::filesystem::path reserve_copy_beside(std::filesystem::path const& database);
+Result<bool> has_reserve_copy(std::filesystem::path const& database);
+// draw_lan_conflict when this computer has such a copy, and with it a part in the coordination already.
+Result<> ensure_no_reserve_copy(std::filesystem::path const& database);
+
+enum class DrawLanReserveState : std::uint8_t {
+    None,
+    Prepared,
+    Paired,
+    Promoted,
+};
+
+constexpr std::array<std::string_view, 4> spellings(DrawLanReserveState)
+{
+    return { "none", "prepared", "paired", "promoted" };
+}
+
+// The part of this computer in all this, as the page shows it.
+struct DrawLanFailoverState {
+    bool protected_primary { false }; // the coordinator, with a reserve
+    DrawLanReserveState reserve { DrawLanReserveState::None };
+    bool awaiting_return { false };
+    bool retired { false }; // a reserve that has given the role back
+    bool returned { false }; // the coordinator, which has it back
+    bool rearming { false }; // and prepares the next reserve
+
+    static json::Table const fields;
+};
+
+// The copy is null when this computer has none.
+Result<DrawLanFailoverState> read_failover_state(OpenCompetition& own, OpenCompetition* copy);

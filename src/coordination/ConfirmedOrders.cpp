@@ -1,0 +1,150 @@
+#include "coordination/ConfirmedOrders.h"
+
+#include "database/Query.h"
+#include "draw/DrawPreview.h"
+#include "draw/DrawStore.h"
+#include "platform/Random.h"
+
+static constexpr std::size_t greatest_snapshot_size = 4 << 20;
+
+static constexpr json::Field confirmed_fields[] {
+    json::field<&DesktopDrawLanConfirmed::program_id>("programId"),
+    json::field<&DesktopDrawLanConfirmed::revision>("revision"),
+    json::field<&DesktopDrawLanConfirmed::list>("list"),
+};
+json::Table const DesktopDrawLanConfirmed::fields { "DesktopDrawLanConfirmed", json::closed, confirmed_fields };
+
+DesktopDrawLanConfirmed to_confirmed_list(LanDrawSnapshot snapshot)
+{
+    return { std::move(snapshot.program_id), snapshot.cursor.revision, std::move(snapshot.list) };
+}
+
+Result<std::optional<std::string>> read_draw_lan_line(Connection& database, Bytes32 const& package_digest)
+{
+    return TRY(query_optional_row(database,
+        "SELECT coordinator_id FROM local_draw_lan_line WHERE workspace_id = 1 AND package_digest = ?1", { package_digest }, &Row::column_text));
+}
+
+Result<std::string> ensure_draw_lan_line(OpenCompetition& competition)
+{
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const package_digest = TRY(competition.package_digest());
+    if (auto line_id = TRY(read_draw_lan_line(competition.database, package_digest)))
+        return std::move(*line_id);
+    auto line_id = TRY(random_uuid()).to_string();
+    TRY(execute_statement_with_params(competition.database,
+        "INSERT INTO local_draw_lan_line (workspace_id, package_digest, coordinator_id) VALUES (1, ?1, ?2)", { package_digest, line_id }));
+    TRY(transaction.commit());
+    return line_id;
+}
+
+static Result<LanDrawSnapshot> read_confirmed_revision(ProgramScope const& scope, std::string const& line_id, std::uint32_t revision)
+{
+    auto draw = TRY(read_latest_draw_revision(scope, revision));
+    if (!draw)
+        return fail(ErrorCode::storage_unavailable);
+    return LanDrawSnapshot { scope.program.id, { line_id, revision, std::move(draw->token) }, std::move(draw->proposal), std::move(draw->list) };
+}
+
+Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition& competition, std::string const& line_id, std::string_view program_id, std::optional<LanDrawCursor> const& known)
+{
+    auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
+    if (TRY(read_draw_lan_line(competition.database, scope.package_digest)) != line_id)
+        return fail(ErrorCode::draw_lan_conflict);
+
+    struct Receipts {
+        std::optional<std::uint32_t> latest;
+        bool has_known;
+    };
+    auto const receipts = TRY(query_one_row(competition.database,
+        "SELECT max(revision), total(revision = ?3) > 0 FROM local_draw_lan_receipt"
+        " WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2",
+        { scope.package_digest, scope.program.id, known ? std::optional(known->revision) : std::nullopt },
+        [](Row const& row) { return Receipts { row.column_optional_u32(0), row.column_flag(1) }; }));
+    if (known) {
+        if (!receipts.has_known || known->coordinator_id != line_id)
+            return fail(ErrorCode::draw_lan_conflict);
+        auto const draw = TRY(read_latest_draw_revision(scope, known->revision));
+        if (!draw || draw->token != known->token)
+            return fail(ErrorCode::draw_lan_conflict);
+    }
+    if (!receipts.latest || (known && known->revision == *receipts.latest))
+        return std::nullopt;
+    return TRY(read_confirmed_revision(scope, line_id, *receipts.latest));
+}
+
+// Binds a sealed order to its row: it opens in no other.
+static Bytes snapshot_binding(Bytes32 const& package_digest, std::string_view program_id, std::string_view line_id, std::uint32_t revision)
+{
+    return join_bytes("trevalon.desktop-draw-lan-snapshot:1", package_digest, program_id, line_id, revision);
+}
+
+// Those of one program, or of all.
+static Result<std::vector<LanDrawSnapshot>> load_confirmed_snapshots(OpenCompetition& competition, std::optional<std::string> const& program_id)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    return query_all_rows(competition.database,
+        "SELECT program_id, coordinator_id, revision, sealed_snapshot FROM local_draw_lan_confirmed"
+        " WHERE workspace_id = 1 AND package_digest = ?1 AND (?2 IS NULL OR program_id = ?2) ORDER BY program_id",
+        { package_digest, program_id },
+        [&](Row const& row) -> Result<LanDrawSnapshot> {
+            auto const program_id = row.column_text(0);
+            auto const line_id = row.column_text(1);
+            auto const revision = row.column_u32(2);
+            auto snapshot = TRY(competition.unseal_as<LanDrawSnapshot>(snapshot_binding(package_digest, program_id, line_id, revision), row.column_bytes(3)));
+            if (snapshot.program_id != program_id || snapshot.cursor.coordinator_id != line_id || snapshot.cursor.revision != revision)
+                return fail(ErrorCode::storage_unavailable);
+            return snapshot;
+        });
+}
+
+Result<std::optional<LanDrawSnapshot>> load_confirmed_snapshot(OpenCompetition& competition, std::string_view program_id)
+{
+    auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
+    auto snapshots = TRY(load_confirmed_snapshots(competition, scope.program.id));
+    return snapshots.empty() ? std::nullopt : std::optional(std::move(snapshots.front()));
+}
+
+Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition& competition)
+{
+    std::vector<DesktopDrawLanConfirmed> confirmed;
+    for (auto& snapshot : TRY(load_confirmed_snapshots(competition, {})))
+        confirmed.push_back(to_confirmed_list(std::move(snapshot)));
+    return confirmed;
+}
+
+static bool comes_from_roster(DesktopRoster const& roster, LanDrawSnapshot const& snapshot)
+{
+    auto const& [program_id, cursor, proposal, list] = snapshot;
+    if (!Uuid::parse_canonical(cursor.coordinator_id) || proposal.expected_revision == UINT32_MAX || proposal.expected_revision + 1 != cursor.revision)
+        return false;
+    auto const preview = preview_lan_draw_candidate(roster, program_id, proposal);
+    return preview && preview->proposal == proposal && preview->list == list && preview->token == cursor.token;
+}
+
+Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot const& snapshot)
+{
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const scope = TRY(competition.find_program(snapshot.program_id, ErrorCode::draw_program_invalid));
+    auto const& [line_id, revision, token] = snapshot.cursor;
+    if (TRY(query_optional_row(competition.database,
+            "SELECT 1 FROM local_draw_lan_confirmed WHERE workspace_id = 1 AND package_digest = ?1 AND coordinator_id <> ?2",
+            { scope.package_digest, line_id }, &Row::column_flag)))
+        return fail(ErrorCode::draw_lan_conflict);
+    auto const stored = TRY(load_confirmed_snapshot(competition, scope.program.id));
+    if (stored == snapshot)
+        return {};
+    if ((stored && stored->cursor.revision >= revision) || !comes_from_roster(competition.roster, snapshot))
+        return fail(ErrorCode::draw_lan_conflict);
+
+    auto const text = json::write(snapshot);
+    if (text.size() > greatest_snapshot_size)
+        return fail(ErrorCode::draw_lan_conflict);
+    auto const sealed = TRY(competition.seal(snapshot_binding(scope.package_digest, scope.program.id, line_id, revision), bytes_of(text)));
+    TRY(execute_statement_with_params(competition.database,
+        "INSERT OR REPLACE INTO local_draw_lan_confirmed (workspace_id, package_digest, program_id, coordinator_id, revision, sealed_snapshot)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
+        { scope.package_digest, scope.program.id, line_id, revision, sealed }));
+    TRY(transaction.commit());
+    return {};
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "coordination/DrawMessages.h"
+#include "roster/OpenCompetition.h"
+
+// The start orders that a coordinator has confirmed, as the other computers keep them to show, print and check. A computer
+// follows one line of coordination: the identifier that the coordinator's workspace gets at its first start and keeps
+// through every restart and every copy of it. Of each program it keeps the latest order, sealed, and goes back to no
+// earlier one.
+
+// As the page shows it.
+struct DesktopDrawLanConfirmed {
+    std::string program_id;
+    std::uint32_t revision { 0 }; // of the coordinator
+    DesktopDrawList list;
+
+    static json::Table const fields;
+};
+
+// The coordinator's side.
+
+// The line of this workspace, or nothing before its first start as a coordinator.
+Result<std::optional<std::string>> read_draw_lan_line(Connection&, Bytes32 const& package_digest);
+// Makes it when there is none.
+Result<std::string> ensure_draw_lan_line(OpenCompetition&);
+
+// What another computer has not got yet: the latest confirmed order of the program, or nothing when it knows that one or
+// none is confirmed. draw_lan_conflict when it knows an order that this line has never confirmed.
+Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition&, std::string const& line_id, std::string_view program_id, std::optional<LanDrawCursor> const& known);
+
+// The follower's side.
+
+// Keeps an order in a transaction of its own, once it has been made again from the roster and is the same.
+// draw_lan_conflict when it is not, when it is of another line, or when this computer has a later one.
+Result<> store_confirmed_snapshot(OpenCompetition&, LanDrawSnapshot const&);
+
+Result<std::optional<LanDrawSnapshot>> load_confirmed_snapshot(OpenCompetition&, std::string_view program_id);
+Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition&);
+
+DesktopDrawLanConfirmed to_confirmed_list(LanDrawSnapshot);

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "base/BackgroundJob.h"
+#include "base/BreakableMutex.h"
+#include "coordination/DrawMessages.h"
+#include "platform/Socket.h"
+#include "roster/CompetitionHandle.h"
+
+// How this computer coordinates. All but the first need a reserve (coordination/DrawReserve.h).
+enum class DrawLanMode : std::uint8_t {
+    Normal,
+    Protected, // every request is answered by the reserve
+    Relay, // as the reserve of a protected coordinator
+    Promoted, // as the reserve that has taken over
+};
+
+constexpr std::array<std::string_view, 4> spellings(DrawLanMode)
+{
+    return { "normal", "protected", "relay", "promoted" };
+}
+
+// What the operator of another computer needs to reach a coordinator.
+struct DrawLanEndpoint {
+    std::string address; // with the port
+    std::string code;
+    DrawLanMode mode { DrawLanMode::Normal };
+
+    bool operator==(DrawLanEndpoint const&) const = default;
+    static json::Table const fields;
+};
+
+// This computer as the one that decides the start orders for the office. It answers the requests of the others on threads of
+// its own until it is stopped.
+class DrawLanCoordinator {
+public:
+    // The address is one of this computer's. draw_lan_busy while this computer or another program coordinates the
+    // competition already, draw_unavailable when nobody can be listened to at the address.
+    Result<DrawLanEndpoint> start(CompetitionHandle, Ipv4Endpoint const&);
+
+    // Breaks off all exchanges and answers how the coordination ended. Nothing happens when there is none.
+    Result<> stop();
+
+    // Nothing while there is no coordination. Never waits.
+    std::optional<DrawLanEndpoint> endpoint() const;
+
+private:
+    struct Running {
+        BackgroundJob job;
+        DrawLanEndpoint endpoint;
+    };
+
+    Result<> stop_running();
+
+    BreakableMutex m_mutex; // one start or stop at a time
+    mutable std::mutex m_running_mutex;
+    std::optional<Running> m_running;
+};

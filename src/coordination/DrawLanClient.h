@@ -1,0 +1,36 @@
+#pragma once
+
+#include <mutex>
+#include <stop_token>
+
+#include "coordination/DrawMessages.h"
+#include "lan/LanAddress.h"
+
+// A coordinator's pairing code is 16 random bytes, which its operator reads to the other computers as 22 characters. Only
+// who has the code and the competition's key can talk to the coordinator.
+using PairingCode = std::array<std::uint8_t, 16>;
+Bytes32 derive_pairing_key(Bytes32 const& competition_key, PairingCode const&);
+
+// Where a computer sends its requests, and with what it proves itself there.
+struct DrawLanPartner {
+    Ipv4Endpoint address;
+    std::string code; // as typed
+    Bytes32 competition_key;
+    Bytes32 package_digest;
+};
+
+// Sends requests to a coordinator, one at a time, from any thread.
+class DrawLanClient {
+public:
+    // The coordinator's answer or refusal. draw_lan_busy while another request is under way, draw_locked once the client is
+    // closed, draw_unavailable when there is no answer for whatever reason: then nobody knows whether the coordinator has
+    // done what it was asked for, and the same request must be sent again.
+    Result<LanDrawResponse> send(DrawLanPartner const&, DrawLanRequest const&);
+
+    // For good. Breaks off a request that is under way.
+    void close() { m_stop.request_stop(); }
+
+private:
+    std::mutex m_exchange;
+    std::stop_source m_stop;
+};

@@ -1,0 +1,222 @@
+#include "coordination/DrawLeases.h"
+
+#include "base/Text.h"
+#include "database/Query.h"
+#include "draw/DrawPreview.h"
+#include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
+#include "platform/Clock.h"
+#include "platform/Random.h"
+#include "platform/Sealing.h"
+
+namespace {
+
+constexpr std::size_t longest_sent_reason = 2000;
+
+struct Receipt {
+    Bytes candidate_digest;
+    Bytes confirmation_digest;
+    std::uint32_t revision;
+};
+
+bool equal(Bytes const& a, Bytes32 const& b)
+{
+    return std::ranges::equal(a, b);
+}
+
+Result<> require_canonical_uuid(std::string_view text)
+{
+    if (!Uuid::parse_canonical(text))
+        return fail(ErrorCode::draw_input_invalid);
+    return {};
+}
+
+// The program, if this run still coordinates.
+Result<ProgramScope> find_coordinated_program(OpenCompetition& competition, std::string const& epoch_id, std::string_view program_id)
+{
+    auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
+    if (!TRY(query_optional_row(competition.database,
+            "SELECT 1 FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1 AND epoch_id = ?2",
+            { scope.package_digest, epoch_id }, &Row::column_flag)))
+        return fail(ErrorCode::draw_lan_lease_expired);
+    return scope;
+}
+
+Result<std::optional<Receipt>> read_draw_lan_receipt(ProgramScope const& scope, std::string const& command_id)
+{
+    return TRY(query_optional_row(scope.competition.database,
+        "SELECT candidate_digest, confirmation_digest, revision FROM local_draw_lan_receipt"
+        " WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 AND command_id = ?3",
+        { scope.package_digest, scope.program.id, command_id },
+        [](Row const& row) { return Receipt { row.column_bytes(0), row.column_bytes(1), row.column_u32(2) }; }));
+}
+
+Bytes32 digest_lan_candidate(LanDrawCandidate const& candidate)
+{
+    return sha256(bytes_of(json::write(candidate)));
+}
+
+Bytes32 digest_lan_confirmation(Bytes32 const& candidate_digest, DrawLanRequest::Confirm const& request)
+{
+    return sha256(bytes_of(json::write(std::tuple { candidate_digest, request.lease_id, request.reason })));
+}
+
+std::uint32_t revision_of(std::optional<DesktopSavedDraw> const& draw)
+{
+    return draw ? draw->revision : 0;
+}
+
+// The computers count the revisions of a program each for itself; here the coordinator's count.
+DesktopDrawProposal follow_current_revision(DesktopDrawProposal proposal, std::optional<DesktopSavedDraw> const& current)
+{
+    proposal.expected_revision = revision_of(current);
+    return proposal;
+}
+
+// A new lease takes the place of one that has run out.
+Result<std::string> insert_lease(ProgramScope const& scope, std::string const& command_id, Bytes32 const& candidate_digest, std::uint32_t revision, std::string const& token)
+{
+    auto lease_id = TRY(random_uuid()).to_string();
+    TRY(execute_statement_with_params(scope.competition.database,
+        "INSERT OR REPLACE INTO local_draw_lan_lease"
+        " (workspace_id, package_digest, program_id, lease_id, command_id, candidate_digest, expected_revision, preview_token, expires_tick_ms)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
+        { scope.package_digest, scope.program.id, lease_id, command_id, candidate_digest, revision, token, milliseconds_since_start() + draw_lan_lease_milliseconds }));
+    return lease_id;
+}
+
+}
+
+Result<FileLock> claim_draw_lan_coordinator(OpenCompetition& competition, std::string const& epoch_id)
+{
+    auto lock = TRY(lock_draw_lan_coordinator_file(competition.database));
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(execute_statement_with_params(competition.database,
+        "DELETE FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1", { package_digest }));
+    TRY(execute_statement_with_params(competition.database,
+        "INSERT INTO local_draw_lan_coordinator (workspace_id, package_digest, epoch_id) VALUES (1, ?1, ?2)", { package_digest, epoch_id }));
+    TRY(transaction.commit());
+    return lock;
+}
+
+Result<> retire_draw_lan_coordinator_epoch(OpenCompetition& competition, std::string const& epoch_id)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(execute_statement_with_params(competition.database,
+        "DELETE FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1 AND epoch_id = ?2", { package_digest, epoch_id }));
+    return {};
+}
+
+Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::string const& epoch_id, DrawLanRequest::Preview const& request)
+{
+    auto const& candidate = request.candidate;
+    TRY(require_canonical_uuid(candidate.command_id));
+    auto const candidate_digest = digest_lan_candidate(candidate);
+
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const scope = TRY(find_coordinated_program(competition, epoch_id, candidate.program_id));
+    auto const current = TRY(read_latest_draw_revision(scope));
+    if (auto const receipt = TRY(read_draw_lan_receipt(scope, candidate.command_id))) {
+        if (!equal(receipt->candidate_digest, candidate_digest) || receipt->revision != revision_of(current))
+            return fail(ErrorCode::draw_lan_conflict);
+        return LanDrawResponse { LanDrawResponse::Saved { receipt->revision } };
+    }
+    auto const lease = TRY(read_active_draw_lan_lease(scope));
+    if (lease && (lease->command_id != candidate.command_id || !equal(lease->candidate_digest, candidate_digest)))
+        return fail(ErrorCode::draw_lan_busy);
+    if (revision_of(current) == UINT32_MAX)
+        return fail(ErrorCode::draw_lan_conflict);
+
+    // A random order would be another one at the confirmation.
+    if (!candidate.proposal.order && !candidate.proposal.seed)
+        return fail(ErrorCode::draw_input_invalid);
+    auto preview = TRY(build_draw_preview(competition.roster, scope.program.id, current, follow_current_revision(candidate.proposal, current)));
+    if (preview.list.items != candidate.items)
+        return fail(ErrorCode::draw_lan_conflict);
+    if (lease && (lease->expected_revision != revision_of(current) || lease->preview_token != preview.token))
+        return fail(ErrorCode::draw_lan_conflict);
+
+    LanDrawResponse::Preview response { .proposed = std::move(preview.list) };
+    if (lease) {
+        response.lease_id = lease->lease_id;
+        response.valid_for_seconds = lease->remaining_seconds;
+    } else {
+        response.lease_id = TRY(insert_lease(scope, candidate.command_id, candidate_digest, revision_of(current), preview.token));
+        response.valid_for_seconds = draw_lan_lease_milliseconds / 1000;
+    }
+    response.current = TRY(load_roster_program(competition.roster, scope.program.id, current)).current;
+    TRY(transaction.commit());
+    return LanDrawResponse { std::move(response) };
+}
+
+Result<LanDrawResponse> confirm_draw_lan_candidate(OpenCompetition& competition, std::string const& epoch_id, DrawLanRequest::Confirm const& request)
+{
+    auto const& candidate = request.candidate;
+    TRY(require_canonical_uuid(candidate.command_id));
+    TRY(require_canonical_uuid(request.lease_id));
+    if (trim(request.reason).empty())
+        return fail(ErrorCode::draw_confirmation_required);
+    if (request.reason.size() > longest_sent_reason)
+        return fail(ErrorCode::draw_input_invalid);
+    auto const candidate_digest = digest_lan_candidate(candidate);
+    auto const confirmation_digest = digest_lan_confirmation(candidate_digest, request);
+
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const scope = TRY(find_coordinated_program(competition, epoch_id, candidate.program_id));
+    if (auto const receipt = TRY(read_draw_lan_receipt(scope, candidate.command_id))) {
+        if (!equal(receipt->candidate_digest, candidate_digest) || !equal(receipt->confirmation_digest, confirmation_digest))
+            return fail(ErrorCode::draw_lan_conflict);
+        return LanDrawResponse { LanDrawResponse::Saved { receipt->revision } };
+    }
+    auto const lease = TRY(read_active_draw_lan_lease(scope));
+    if (!lease || lease->lease_id != request.lease_id)
+        return fail(ErrorCode::draw_lan_lease_expired);
+    if (lease->command_id != candidate.command_id || !equal(lease->candidate_digest, candidate_digest))
+        return fail(ErrorCode::draw_lan_conflict);
+    auto const current = TRY(read_latest_draw_revision(scope));
+    if (lease->expected_revision != revision_of(current))
+        return fail(ErrorCode::draw_lan_conflict);
+
+    auto const draw = TRY(preview_draw_for_save(competition.roster, scope.program.id, current,
+        { follow_current_revision(candidate.proposal, current), lease->preview_token, request.reason, true }));
+    if (draw.list.items != candidate.items)
+        return fail(ErrorCode::draw_lan_conflict);
+
+    // The lease may have run out meanwhile.
+    if (TRY(execute_statement_with_params(competition.database,
+            "DELETE FROM local_draw_lan_lease"
+            " WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 AND lease_id = ?3 AND expires_tick_ms > ?4",
+            { scope.package_digest, scope.program.id, request.lease_id, milliseconds_since_start() }))
+        != 1)
+        return fail(ErrorCode::draw_lan_lease_expired);
+    TRY(insert_draw_revision(scope, draw));
+    TRY(execute_statement_with_params(competition.database,
+        "INSERT INTO local_draw_lan_receipt (workspace_id, package_digest, program_id, command_id, candidate_digest, confirmation_digest, revision)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5, ?6)",
+        { scope.package_digest, scope.program.id, candidate.command_id, candidate_digest, confirmation_digest, draw.revision }));
+    TRY(transaction.commit());
+    return LanDrawResponse { LanDrawResponse::Saved { draw.revision } };
+}
+
+Result<LanDrawResponse> release_draw_lan_lease(OpenCompetition& competition, std::string const& epoch_id, DrawLanRequest::Release const& request)
+{
+    TRY(require_canonical_uuid(request.lease_id));
+    auto transaction = TRY(Transaction::begin(competition.database));
+    auto const scope = TRY(find_coordinated_program(competition, epoch_id, request.program_id));
+    TRY(execute_statement_with_params(competition.database,
+        "DELETE FROM local_draw_lan_lease WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 AND lease_id = ?3",
+        { scope.package_digest, scope.program.id, request.lease_id }));
+    TRY(transaction.commit());
+    return LanDrawResponse { LanDrawResponse::Released {} };
+}
+
+Result<LanDrawCandidate> build_lan_draw_candidate(OpenCompetition& competition, std::string_view program_id, std::uint32_t revision)
+{
+    auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
+    auto draw = TRY(read_latest_draw_revision(scope, revision));
+    if (!draw)
+        return fail(ErrorCode::draw_revision_not_found);
+    auto command_id = derive_draw_command_id(scope, "trevalon.desktop-draw-lan.command:1", *draw);
+    return LanDrawCandidate { scope.program.id, std::move(command_id), std::move(draw->proposal), std::move(draw->list.items) };
+}
