@@ -98,7 +98,8 @@ Account::Result<DesktopAccountStatus> Account::pass_second_factor(std::string_vi
     AuthRequestBody body { .challenge_token = pending->challenge.token };
     (is_recovery_code ? body.recovery_code : body.code) = code;
     auto const channel = pending->channel;
-    auto session = m_service.send(channel, { Kind::LoginSecondFactor }, {}, json::write(body)).and_then(read_reply<AccountSession>);
+    auto sent = m_service.send(channel, { Kind::LoginSecondFactor }, {}, json::write(body));
+    auto session = sent ? read_reply<AccountSession>(*sent) : Result<AccountSession>(fail(sent.error()));
     // Another code may be right, or the same one a little later.
     if (!session && (session.error() == AccountError::Rejected || session.error() == AccountError::RateLimited))
         return fail(session.error());
@@ -196,7 +197,8 @@ Account::Result<> Account::renew_session()
 {
     auto active = std::get<Active>(std::exchange(m_state, SignedOut {}));
     auto const body = json::write(AuthRequestBody { .refresh_token = active.session.refresh_token });
-    auto session = m_service.send(active.channel, { Kind::Refresh }, {}, body).and_then(read_reply<AccountSession>);
+    auto sent = m_service.send(active.channel, { Kind::Refresh }, {}, body);
+    auto session = sent ? read_reply<AccountSession>(*sent) : Result<AccountSession>(fail(sent.error()));
     if (!session)
         return fail(session.error() == AccountError::Rejected ? AccountError::SignInRequired : session.error());
     if (!session->is_sound() || session->id != active.session.id || session->refresh_token == active.session.refresh_token)
