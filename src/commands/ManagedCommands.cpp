@@ -119,7 +119,12 @@ Result<BreakableMutex::Lock> use_account(ApplicationState& state)
 template<typename T>
 Result<T> of_account(Result<T, AccountError> answer)
 {
-    return std::move(answer).map_error([](AccountError error) -> WorkspaceError { return error_code_of(error); });
+    if (!answer)
+        return fail(error_code_of(answer.error()));
+    if constexpr (std::is_void_v<T>)
+        return {};
+    else
+        return std::move(*answer);
 }
 
 Result<std::vector<ManagedWorkspaceEntry>> list_managed_workspaces(ApplicationCall& call)

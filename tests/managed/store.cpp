@@ -27,17 +27,17 @@ TEST_F(AuthorizationStoreTest, KeepsWhatAFailingStepHasCounted)
 {
     EXPECT_EQ(fail_after_counting().error(), ErrorCode::managed_operator_code_invalid);
     EXPECT_EQ(failures(), 1);
-    auto const id = read_installation_id(storage);
+    auto const id = read_installation_id(storage).value();
     ManagedStorage anew { AuthorizationStore(storage.root()) };
     EXPECT_EQ(read_installation_id(anew), id);
-    EXPECT_EQ(id->size(), 64);
+    EXPECT_EQ(id.size(), 64);
 }
 
 // Whatever happens to its file, the store is either what it was, or refuses to work and stays as it is.
 TEST_F(AuthorizationStoreTest, SurvivesDamage)
 {
     auto const slot = install("Кубок").slot_id;
-    auto const id = read_installation_id(storage);
+    auto const id = read_installation_id(storage).value();
     auto const whole = read_file(file, 1 << 20).value();
     auto const write = [&](ByteView content) {
         fs::remove(file);
