@@ -14,6 +14,7 @@ CommandTable const& all_commands()
         report_commands(),
         backup_commands(),
         account_commands(),
+        managed_commands(),
     };
     return commands;
 }

@@ -33,3 +33,4 @@ std::span<Command const> result_commands();
 std::span<Command const> report_commands();
 std::span<Command const> backup_commands();
 std::span<Command const> account_commands();
+std::span<Command const> managed_commands();

@@ -51,8 +51,7 @@ void Dispatcher::close_workspace(std::function<void()> then)
         auto claim = m_state.scopes.claim_abandoned_workspace();
         for (; !claim; claim = m_state.scopes.claim_abandoned_workspace())
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        (void)m_state.session.stop_background_sessions();
-        (void)claim->release();
+        (void)::close_workspace(m_state, *claim);
         then();
     });
 }

@@ -19,8 +19,7 @@ Result<WorkspaceSummary> create_local_workspace(DefaultWorkspaceCall& call, std:
 Result<> lock_desktop_roster(ApplicationCall& call, WorkspaceEpoch const& epoch)
 {
     auto claim = TRY(call.state.scopes.claim_workspace_if_epoch(epoch.text));
-    TRY(call.state.session.stop_background_sessions());
-    return claim.release();
+    return close_workspace(call.state, claim);
 }
 
 constexpr Command workspace_commands[] {

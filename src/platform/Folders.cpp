@@ -20,15 +20,25 @@ static std::filesystem::path home_folder()
     return user ? user->pw_dir : "";
 }
 
-Result<std::filesystem::path> data_folder()
+static Result<std::filesystem::path> own_folder(char const* variable, char const* usual_parent, char const* name)
 {
-    auto const* configured = std::getenv("XDG_DATA_HOME");
+    auto const* configured = std::getenv(variable);
     std::filesystem::path parent = configured ? configured : "";
     if (!parent.is_absolute())
-        parent = home_folder() / ".local/share";
-    auto folder = parent / "local.trevalon.desktop";
+        parent = home_folder() / usual_parent;
+    auto folder = parent / name;
     TRY(ensure_folder(folder));
     return folder;
+}
+
+Result<std::filesystem::path> data_folder()
+{
+    return own_folder("XDG_DATA_HOME", ".local/share", "local.trevalon.desktop");
+}
+
+Result<std::filesystem::path> keys_folder()
+{
+    return own_folder("XDG_CONFIG_HOME", ".config", "local.trevalon.keys");
 }
 
 Result<> show_in_file_manager(std::filesystem::path const& folder)

@@ -79,6 +79,32 @@ Bytes32 sha256(ByteView bytes)
     return digest;
 }
 
+RunningSha256::RunningSha256()
+    : m_context(EVP_MD_CTX_new())
+{
+    if (!m_context || !EVP_DigestInit_ex(m_context.get(), EVP_sha256(), nullptr))
+        throw std::bad_alloc();
+}
+
+void RunningSha256::Free::operator()(EVP_MD_CTX* context) const
+{
+    EVP_MD_CTX_free(context);
+}
+
+void RunningSha256::add(ByteView bytes)
+{
+    if (!EVP_DigestUpdate(m_context.get(), bytes.data(), bytes.size()))
+        throw std::bad_alloc();
+}
+
+Bytes32 RunningSha256::finish()
+{
+    Bytes32 digest;
+    if (!EVP_DigestFinal_ex(m_context.get(), digest.data(), nullptr))
+        throw std::bad_alloc();
+    return digest;
+}
+
 Bytes32 hmac_sha256(Bytes32 const& key, ByteView message)
 {
     Bytes32 code;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string_view>
 
 #include "base/Bytes.h"
@@ -27,6 +28,23 @@ Result<Bytes> seal_record(Bytes32 const& key, ByteView associated_data, ByteView
 Result<Bytes> open_sealed_record(Bytes32 const& key, ByteView associated_data, ByteView sealed);
 
 Bytes32 sha256(ByteView);
+
+// The same for what comes piece by piece.
+class RunningSha256 {
+public:
+    RunningSha256();
+
+    void add(ByteView);
+    Bytes32 finish();
+
+private:
+    struct Free {
+        void operator()(struct evp_md_ctx_st*) const;
+    };
+
+    std::unique_ptr<struct evp_md_ctx_st, Free> m_context;
+};
+
 Bytes32 hmac_sha256(Bytes32 const& key, ByteView message);
 Bytes32 hkdf_sha256(Bytes32 const& key_material, Bytes32 const& salt, ByteView info);
 

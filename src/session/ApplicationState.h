@@ -2,6 +2,7 @@
 
 #include "service/Account.h"
 #include "session/DesktopDrawSession.h"
+#include "session/ManagedSession.h"
 #include "session/WorkspaceScopes.h"
 #include "workspace/WorkspaceDatabases.h"
 
@@ -12,6 +13,8 @@ struct Surroundings {
     std::optional<std::uint16_t> web_service_port {};
     // The PEM file with the only authority that HTTPS trusts, in place of those of the system.
     std::optional<std::filesystem::path> certificate_authority {};
+    // Whose documents are accepted.
+    OrganiserGates organiser {};
 };
 
 // What the commands share for as long as the program runs. Each object guards itself with locks of its own.
@@ -29,4 +32,13 @@ struct ApplicationState {
     // Whoever uses the account holds this lock, also while the service is asked.
     BreakableMutex account_lock {};
     Account account { web_service };
+
+    ManagedStorage managed_storage { AuthorizationStore(data_folder / managed_workspaces_name), surroundings.organiser };
+    ManagedSession managed {};
 };
+
+// Takes the workspace from the page as soon as no command runs in it.
+Result<WorkspaceSessionClaim> claim_when_free(WorkspaceScopes&, std::string const& epoch);
+
+// Ends what runs beside the commands for the workspace, and closes it.
+Result<> close_workspace(ApplicationState&, WorkspaceSessionClaim&);

@@ -1,9 +1,12 @@
 // Written from the program's commands and records by the test of its command table.
 
 export interface Commands {
+    accept_managed_workspace_handoff: { args: { operatorCode?: string | null }; answer: ManagedOperatorCodeStatus };
+    apply_managed_roster_update: { args: { token: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
     complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
+    confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
@@ -11,15 +14,20 @@ export interface Commands {
     export_desktop_draw: { args: { programId: string; revision: number }; answer: SavedFileLocation };
     export_desktop_roster_update: { args: { packageText: string; transferCode: string; token: string }; answer: SavedFileLocation };
     find_workspace_slots_by_code: { args: { transferCode: string }; answer: WorkspaceSlotMatch[] };
+    generate_managed_operator_code: { args: Record<string, never>; answer: string };
     get_desktop_account: { args: Record<string, never>; answer: AccountStatus };
     get_desktop_account_competition_access: { args: { competitionId: string }; answer: AccountAccess };
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
+    get_desktop_draw_lan_failover_state: { args: Record<string, never>; answer: DrawLanFailoverState };
+    get_desktop_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
     get_desktop_readiness: { args: Record<string, never>; answer: Readiness };
     get_desktop_result_history: { args: { programId: string; performanceId: string }; answer: SavedResult[] };
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
     import_workspace_slot: { args: { packageText: string; transferCode: string }; answer: WorkspaceSlotOpening };
+    list_desktop_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
+    list_managed_workspaces: { args: Record<string, never>; answer: ManagedWorkspaceEntry[] };
     list_workspace_slots: { args: Record<string, never>; answer: WorkspaceSlotSummary[] };
     lock_desktop_roster: { args: Record<string, never>; answer: null };
     login_desktop_account: { args: { channel: string; email: string; password: string }; answer: AccountStatus };
@@ -27,18 +35,32 @@ export interface Commands {
     open_desktop_backup_folder: { args: Record<string, never>; answer: null };
     open_desktop_report_folder: { args: Record<string, never>; answer: null };
     open_desktop_roster: { args: { transferCode: string }; answer: Roster };
+    open_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedWorkspaceOpening };
     open_workspace_slot: { args: { slotId: string; transferCode: string }; answer: WorkspaceSlotOpening };
+    poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string }; answer: DrawLanConfirmed | null };
     prepare_desktop_report: { args: { selection: ReportSelection }; answer: ReportPreview };
+    prepare_managed_roster_update: { args: Record<string, never>; answer: RosterUpdatePreview };
+    prepare_managed_workspace: { args: { competitionId: string; channel: string; operatorCode?: string | null }; answer: ManagedOperatorCodeStatus };
     preview_desktop_draw: { args: { programId: string; proposal: DrawProposal }; answer: DrawPreview };
+    preview_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
     preview_desktop_roster_update: { args: { packageText: string; transferCode: string }; answer: RosterUpdatePreview };
+    preview_managed_workspace_restore: { args: Uint8Array; answer: ManagedRestorePreview };
     refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
+    refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
+    release_desktop_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
+    renew_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     restore_desktop_backup: { args: Uint8Array; answer: WorkspaceRosterStatus };
+    restore_managed_workspace_backup: { args: Uint8Array; answer: ManagedOperatorCodeStatus };
     restore_workspace_slot: { args: Uint8Array; answer: WorkspaceSlotOpening };
+    resume_managed_workspace_handoff: { args: { slotId: string; previousOperatorCode: string; operatorCode?: string | null }; answer: ManagedOperatorCodeStatus };
     save_desktop_backup: { args: Record<string, never>; answer: SavedFileLocation };
     save_desktop_draw: { args: { programId: string; proposal: DrawProposal; token: string; reason?: string | null; replaceConfirmed: boolean }; answer: ProgramDraw };
     save_desktop_report_pdf: { args: { selection: ReportSelection; token: string }; answer: SavedFileLocation };
     save_desktop_report_xlsx: { args: { selection: ReportSelection; token: string; bytesBase64: string }; answer: SavedFileLocation };
     save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
+    save_managed_workspace_backup: { args: Record<string, never>; answer: SavedFileLocation };
+    start_desktop_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
+    stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
 }
 
 export type ErrorCode =
@@ -132,6 +154,33 @@ export type DrawItem = {
     position: number;
     startNumber: string | null;
     startsAt: string | null;
+};
+
+export type DrawLanConfirmed = {
+    programId: string;
+    revision: number;
+    list: DrawList;
+};
+
+export type DrawLanEndpoint = {
+    address: string;
+    code: string;
+    mode: 'normal' | 'protected' | 'relay' | 'promoted';
+};
+
+export type DrawLanFailoverState = {
+    protectedPrimary: boolean;
+    reserve: 'none' | 'prepared' | 'paired' | 'promoted';
+    awaitingReturn: boolean;
+    retired: boolean;
+    returned: boolean;
+    rearming: boolean;
+};
+
+export type DrawLanRelayProof = {
+    coordinatorId: string;
+    reserveId: string;
+    seedDigest: string;
 };
 
 export type DrawList = {
@@ -233,6 +282,61 @@ export type JumpingSyncVariant = {
     setupMatches: boolean;
     input: ResultInput;
 };
+
+export type LanDrawCursor = {
+    coordinatorId: string;
+    revision: number;
+    token: string;
+};
+
+export type LanDrawResponse =
+    | { kind: 'preview'; leaseId: string; validForSeconds: number; current: DrawList | null; proposed: DrawList; }
+    | { kind: 'saved'; revision: number; }
+    | { kind: 'released'; }
+    | { kind: 'confirmed_snapshot'; snapshot: LanDrawSnapshot | null; }
+    | { kind: 'relay_ready'; proof: DrawLanRelayProof; };
+
+export type LanDrawSnapshot = {
+    programId: string;
+    cursor: LanDrawCursor;
+    proposal: DrawProposal;
+    list: DrawList;
+};
+
+export type ManagedAccessStatus = {
+    mode: 'working' | 'handoff';
+    checkedAt: number;
+    expiresAt: number;
+};
+
+export type ManagedOperatorCodeStatus = {
+    slotId: string;
+    operatorCode: string | null;
+    checkedAt: number;
+    expiresAt: number;
+};
+
+export type ManagedRestorePreview = {
+    confirmation: string;
+    currentCopy: 'same' | 'different' | 'unavailable';
+};
+
+export type ManagedWorkspaceEntry = {
+    id: string;
+    unavailable: boolean;
+};
+
+export type ManagedWorkspaceOpening = {
+    slotId: string;
+    epoch: string;
+    status: WorkspaceSummary;
+    roster: Roster;
+    access: ManagedAccessStatus;
+};
+
+export type ManagedWorkspaceState =
+    | { kind: 'closed'; }
+    | { kind: 'active'; epoch: string; access: ManagedAccessStatus; verification: 'confirmed' | 'unavailable'; };
 
 export type ProgramDraw = {
     revision: number;

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "managed/ManagedSlots.h"
+
+// A newer roster that was fetched for the open copy and waits for its operator's consent.
+struct StagedRosterUpdate {
+    std::string epoch;
+    std::string token; // the page's
+    std::string preview_token; // of the comparison that the operator has seen
+    IssuedGrant issued;
+    OfflineGrant grant;
+    std::string status_key;
+    std::uint64_t staged_at { 0 }; // in milliseconds since the computer started
+};
+
+// The competition on loan that is the page's workspace, if one is. It is bound to the epoch under which the page opened it, and
+// changes only under a session claim: whoever holds a command scope keeps it as it is.
+class ManagedSession {
+public:
+    struct OpenCopy {
+        std::string epoch;
+        std::shared_ptr<OpenManagedSlot const> slot;
+        SlotStatus status {}; // that the page knows
+    };
+
+    // Nothing when the open workspace is an ordinary one, or none is open.
+    std::optional<OpenCopy> open_copy() const;
+    // Others can open the copy again, and what was staged for it is gone.
+    void close();
+
+    // A copy belongs to the account that is signed in. Someone else may sign in while it is being opened, and then it must not
+    // come up: opening begins with the generation, and the step that makes the copy the page's workspace does not run in another.
+    std::uint64_t account_generation() const;
+    Result<> open(std::uint64_t account_generation, std::function<Result<OpenCopy>()> const& step);
+    // Answers what is open and has to be closed.
+    std::optional<OpenCopy> change_account();
+
+    // The same copy under a new epoch.
+    void rebind(OpenCopy);
+
+    std::optional<StagedRosterUpdate> staged_update() const;
+    void stage_update(std::optional<StagedRosterUpdate>);
+
+    // One newer roster at a time, and one exchange of marks. Nobody waits for these.
+    std::mutex roster_update_gate;
+    std::mutex exchange_gate;
+
+private:
+    mutable std::mutex m_mutex;
+    std::optional<OpenCopy> m_open;
+    std::optional<StagedRosterUpdate> m_staged_update;
+    std::uint64_t m_account_generation { 0 };
+};

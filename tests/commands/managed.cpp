@@ -1,0 +1,199 @@
+#include <set>
+
+#include "support/StandInOrganiser.h"
+#include "support/TestClock.h"
+#include "support/TestProgram.h"
+
+using namespace std::literals;
+
+class ManagedCommands : public testing::Test {
+protected:
+    ManagedCommands()
+    {
+        setenv("XDG_CONFIG_HOME", settings.path.c_str(), 1);
+        service.has_second_factor = false;
+        organiser.lend(roster);
+    }
+
+    void sign_in(std::string const& account = anna)
+    {
+        service.profile.account_id = account;
+        program.epoch = {};
+        program.call("login_desktop_account", { { "channel", "production" }, { "email", service.email }, { "password", service.password } });
+    }
+
+    // A copy for whoever is signed in, with a new code.
+    std::string prepare(std::string& code)
+    {
+        code = program.call<std::string>("generate_managed_operator_code");
+        return text_at(program.call("prepare_managed_workspace", { { "competitionId", roster.competition.id }, { "channel", "production" }, { "operatorCode", code } }), "slotId");
+    }
+
+    json::Value open(std::string const& slot, std::string const& code)
+    {
+        program.epoch = {};
+        auto opened = program.call("open_managed_workspace", { { "slotId", slot }, { "operatorCode", code } });
+        program.epoch = text_at(opened, "epoch");
+        return opened;
+    }
+
+    std::string mode(json::Value const& answer) { return text_at(*answer.find("access"), "mode"); }
+
+    static inline std::string const anna = "0a000000-0000-4000-8000-000000000001";
+    static inline std::string const boris = "0a000000-0000-4000-8000-000000000002";
+    static constexpr auto status_path = "/api/v1/desktop-offline-grants/";
+
+    TemporaryFolder settings;
+    TestClock clock;
+    StandInService service;
+    StandInOrganiser organiser { service };
+    TestProgram program { organiser.surroundings() };
+    DesktopRoster const roster = make_roster(R"({ "programs": [{ "name": "Езда", "startsAt": "2026-09-12T07:00:00Z", "starts": [["Белова Анна", "Гранит"]] }] })");
+    TestClient::Arguments const any_program { { "programId", sketched_id("Езда") } };
+};
+
+TEST_F(ManagedCommands, TakeACopyThroughItsLife)
+{
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    auto const opened = open(slot, code);
+    EXPECT_EQ(json::read<DesktopRoster>(*opened.find("roster")).value(), roster);
+    EXPECT_EQ(mode(opened), "working");
+    program.call("get_desktop_draw", any_program);
+
+    // Without the service the copy goes on by what is known of it.
+    service.end_session();
+    auto refreshed = program.call("refresh_managed_workspace");
+    EXPECT_EQ(text_at(refreshed, "verification"), "confirmed");
+    EXPECT_EQ(text_at(refreshed, "epoch"), program.epoch);
+
+    // Someone else signs in: the copy is closed, and opens again all the same.
+    auto const old_epoch = program.epoch;
+    sign_in();
+    program.epoch = old_epoch;
+    EXPECT_EQ(program.refusal("get_desktop_draw", any_program), "workspace_changed");
+    open(slot, code);
+
+    // The right is withdrawn while the copy is open: the page learns of it by a new epoch.
+    organiser.withdraw();
+    refreshed = program.call("refresh_managed_workspace");
+    EXPECT_EQ(mode(refreshed), "handoff");
+    EXPECT_NE(text_at(refreshed, "epoch"), program.epoch);
+    EXPECT_EQ(program.refusal("get_desktop_draw", any_program), "workspace_changed");
+    program.epoch = text_at(refreshed, "epoch");
+    program.call("get_desktop_draw", any_program);
+    program.call("save_managed_workspace_backup");
+
+    // Who has lost the right can't take it back.
+    EXPECT_EQ(program.refusal("accept_managed_workspace_handoff", { { "operatorCode", code } }), "managed_access_denied");
+    sign_in(boris);
+    auto const next_code = program.call<std::string>("generate_managed_operator_code");
+    open(slot, code);
+    EXPECT_EQ(text_at(program.call("accept_managed_workspace_handoff", { { "operatorCode", next_code } }), "slotId"), slot);
+    EXPECT_EQ(program.refusal("get_workspace_status"), "workspace_changed");
+    program.epoch = {};
+    EXPECT_EQ(program.refusal("open_managed_workspace", { { "slotId", slot }, { "operatorCode", code } }), "managed_operator_code_invalid");
+    EXPECT_EQ(mode(open(slot, next_code)), "working");
+}
+
+// The successor's answer is lost on its way, and he asks again.
+TEST_F(ManagedCommands, TakeUpABrokenHandoff)
+{
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    open(slot, code);
+    organiser.withdraw();
+    program.call("refresh_managed_workspace");
+    sign_in(boris);
+    auto const next_code = program.call<std::string>("generate_managed_operator_code");
+    TestClient::Arguments const arguments { { "slotId", slot }, { "previousOperatorCode", code }, { "operatorCode", next_code } };
+    auto const path = [&] {
+        for (auto const& call : service.calls()) {
+            if (auto const start = call.find(status_path); start != call.npos)
+                return call.substr(start, call.rfind('/') - start) + "/handoff";
+        }
+        return ""s;
+    }();
+    service.answer_next(path, { .manner = HttpsServer::Reply::BrokenOff });
+    EXPECT_EQ(program.refusal("resume_managed_workspace_handoff", arguments), "managed_access_unavailable");
+    EXPECT_EQ(text_at(program.call("resume_managed_workspace_handoff", arguments), "slotId"), slot);
+    open(slot, next_code);
+}
+
+TEST_F(ManagedCommands, CloseACopyWhoseTimeIsOver)
+{
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    open(slot, code);
+    clock.pass(24h);
+    EXPECT_EQ(program.refusal("get_workspace_status"), "managed_grant_expired");
+    EXPECT_EQ(text_at(program.call("refresh_managed_workspace"), "kind"), "closed");
+    EXPECT_EQ(program.refusal("refresh_managed_workspace"), "workspace_changed");
+    program.epoch = {};
+    TestClient::Arguments const arguments { { "slotId", slot }, { "operatorCode", code } };
+    EXPECT_EQ(program.refusal("open_managed_workspace", arguments), "managed_grant_expired");
+    program.call("renew_managed_workspace", arguments);
+    open(slot, code);
+
+    // The clock is set back, and the program started anew: only the service can say that it is right.
+    program.call("lock_desktop_roster");
+    clock.set_wall_clock_by(-1h);
+    service.server();
+    program.epoch = {};
+    EXPECT_EQ(program.refusal("open_managed_workspace", arguments), "managed_access_denied");
+    clock.set_wall_clock_by(1h);
+    open(slot, code);
+}
+
+TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
+{
+    std::set<std::string_view> const view { "get_workspace_status", "get_desktop_draw", "get_desktop_results", "get_desktop_readiness", "get_desktop_result_history", "save_managed_workspace_backup" };
+    std::set<std::string_view> const work { "preview_desktop_roster_update", "preview_desktop_draw", "save_desktop_draw", "export_desktop_draw", "desktop_score_sync_status",
+        "resolve_desktop_score_sync", "configure_desktop_jumping", "desktop_jumping_sync_status", "confirm_desktop_jumping_sync", "save_desktop_result", "prepare_desktop_report",
+        "save_desktop_report_xlsx", "save_desktop_report_pdf", "open_desktop_report_folder", "start_managed_draw_lan", "stop_managed_draw_lan", "get_managed_draw_lan_status",
+        "preview_managed_draw_lan", "confirm_managed_draw_lan", "release_managed_draw_lan", "list_managed_draw_lan_confirmed", "poll_managed_draw_lan_confirmed" };
+    std::vector<std::string> scoped;
+    for (auto family : { workspace_commands(), roster_commands(), draw_commands(), result_commands(), report_commands(), backup_commands() }) {
+        for (auto const& command : family) {
+            if (command.name != "lock_desktop_roster" && command.name != "open_desktop_report_folder")
+                scoped.emplace_back(command.name);
+        }
+    }
+    scoped.emplace_back("save_managed_workspace_backup");
+
+    sign_in();
+    std::string code;
+    open(prepare(code), code);
+    auto const check = [&](bool may_work) {
+        for (auto const& name : scoped) {
+            bool const is_admitted = view.contains(name) || (may_work && work.contains(name));
+            auto const answer = program.start(name).get();
+            EXPECT_EQ(answer.json.find("managed_access_denied") == std::string::npos, is_admitted) << name << answer.json;
+        }
+    };
+    check(true);
+    organiser.withdraw();
+    program.epoch = text_at(program.call("refresh_managed_workspace"), "epoch");
+    check(false);
+    clock.set_wall_clock_by(-1h);
+    for (auto const& name : scoped)
+        EXPECT_EQ(program.refusal(name), "managed_grant_expired") << name;
+}
+
+// The shipped program knows no organiser: nothing is asked, and nothing stored.
+TEST_F(ManagedCommands, LendNothingWithoutAnOrganiser)
+{
+    TestProgram shipped(service.surroundings());
+    TestClient::Arguments arguments { { "competitionId", "{" + roster.competition.id + "}" }, { "channel", "test" }, { "operatorCode", json::Value {} } };
+    EXPECT_EQ(shipped.refusal("prepare_managed_workspace", arguments), "managed_access_unavailable");
+    arguments["channel"] = "Test";
+    EXPECT_EQ(shipped.refusal("prepare_managed_workspace", arguments), "managed_access_denied");
+    EXPECT_EQ(shipped.refusal("generate_managed_operator_code"), "managed_access_denied");
+    shipped.call("login_desktop_account", { { "channel", "production" }, { "email", service.email }, { "password", service.password } });
+    EXPECT_EQ(shipped.refusal("generate_managed_operator_code"), "managed_access_unavailable");
+    EXPECT_TRUE(shipped.call<std::vector<ManagedWorkspaceEntry>>("list_managed_workspaces").empty());
+    EXPECT_FALSE(exists(shipped.data_folder.path / "managed-workspaces"));
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "support/OrganiserKey.h"
+#include "support/StandInService.h"
+
+// The part of the stand-in service that lends competitions: it issues grants, tells their state, renews them, and gives them to
+// another account.
+//
+//     StandInService service;
+//     StandInOrganiser organiser(service);
+//     organiser.lend(roster);
+//     TestProgram program(organiser.surroundings());
+class StandInOrganiser {
+public:
+    explicit StandInOrganiser(StandInService&);
+
+    // To every account that asks. Another roster of the same competition takes the place of the first.
+    void lend(DesktopRoster const&);
+
+    // Every account loses its right to what was lent so far. Whoever asks for it next, if it is another one, gets it.
+    void withdraw();
+
+    // For a program that knows this organiser.
+    Surroundings surroundings() const;
+    Bytes32 public_key() const { return m_key.public_key().value(); }
+
+    // Change these only while no request is under way.
+    std::chrono::seconds lent_for { std::chrono::hours(24) };
+
+private:
+    using Request = StandInService::Request;
+    using Reply = StandInService::Reply;
+
+    struct Competition {
+        std::string id;
+        std::string package;
+        std::string transfer_code;
+    };
+    struct LentCopy {
+        OfflineGrant grant;
+        std::string status_key;
+        Uuid request_id;
+        Handoff handoff {};
+        std::uint32_t revision { 1 };
+        std::string successor_id {}; // of its grant
+    };
+
+    Reply issue(Request const&, std::string const& competition_id);
+    Reply tell_state(Request const&, std::string const& grant_id);
+    Reply renew(Request const&, std::string const& grant_id);
+    Reply hand_off(Request const&, std::string const& grant_id);
+
+    LentCopy* find(std::string const& grant_id);
+    void set_time(OfflineGrant&) const;
+    SignedOfflineDocument receipt_for(LentCopy const&, std::string const& nonce) const;
+
+    StandInService& m_service;
+    SigningKey m_key { { 1, 2, 3 } };
+    std::mutex m_mutex;
+    std::vector<Competition> m_competitions;
+    std::list<LentCopy> m_lent;
+};
