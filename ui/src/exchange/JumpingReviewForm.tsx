@@ -15,16 +15,17 @@ interface Props {
 // The protocols of one performance that the computers hold. A person confirms the one that agrees with the paper.
 export function JumpingReviewForm({ row, label, results, current, disabled, onConfirm }: Props) {
     const [chosen, setChosen] = useState<string>();
+    const variant = row.variants.find(({ operationId, setupMatches }) => operationId === chosen && setupMatches);
     const setup = results.jumpingSetup;
 
     function submit(event: FormEvent<HTMLFormElement>) {
         event.preventDefault();
-        if (disabled || !chosen || !setup) return;
+        if (disabled || !variant || !setup) return;
         const typed = new FormData(event.currentTarget);
         const read = (name: string) => String(typed.get(name)).trim();
         const command = {
             token: row.token,
-            operationId: chosen,
+            operationId: variant.operationId,
             expectedRevision: current?.revision ?? 0,
             expectedSetupRevision: setup.revision,
             operatorName: read('operatorName'),
@@ -82,7 +83,7 @@ export function JumpingReviewForm({ row, label, results, current, disabled, onCo
                     <input type="checkbox" required />
                     Сверил выбранный протокол с бумажным решением.
                 </label>
-                <button className="button-secondary" disabled={!chosen}>
+                <button className="button-secondary" disabled={!variant}>
                     Подтвердить выбранный протокол
                 </button>
             </fieldset>
