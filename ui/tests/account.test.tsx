@@ -89,6 +89,7 @@ test('the secretary signs in, takes a competition with its code, and signs out',
     await user.type(code, '123456{Enter}');
     expect((await screen.findByRole('alert')).textContent).toMatch(/^Веб-кабинет отклонил/);
     expect(code.value).toBe('');
+    expect(document.activeElement).toBe(code);
     await press('Использовать резервный код');
     program.commands.complete_desktop_account_second_factor = () => connected;
     await user.type(screen.getByLabelText('Резервный код'), ' abc {Enter}');

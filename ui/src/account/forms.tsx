@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type FormEvent } from 'react';
 import type { AccountStatus } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
-import { channelNames, type Account, type Channel } from './useAccount';
+import { channelNames, secretField, type Account, type Channel } from './useAccount';
 
 type View<Kind> = Extract<AccountStatus, { kind: Kind }>;
 
@@ -41,6 +41,7 @@ export function AccountLoginForm({ account, view }: { account: Account; view: Vi
             <label>
                 Пароль
                 <input
+                    {...account.action.field(secretField)}
                     ref={password}
                     type="password"
                     autoComplete="current-password"
@@ -76,7 +77,13 @@ export function SecondFactorForm({ account, view }: { account: Account; view: Vi
             <h2>Подтвердите вход</h2>
             <label key={String(isRecovery)}>
                 {isRecovery ? 'Резервный код' : 'Код из приложения'}
-                <input ref={input} required disabled={busy} {...(isRecovery ? recoveryCode : applicationCode)} />
+                <input
+                    {...account.action.field(secretField)}
+                    {...(isRecovery ? recoveryCode : applicationCode)}
+                    ref={input}
+                    required
+                    disabled={busy}
+                />
             </label>
             <div className="desktop-account-actions">
                 <button type="submit" disabled={busy}>

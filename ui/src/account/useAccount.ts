@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { readErrorCode } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import type { AccountAccess, AccountPackage, AccountStatus } from '../client/records';
-import { useAction } from '../client/useAction';
+import { useAction, type Problem } from '../client/useAction';
 import type { OpenCompetition } from '../frame/useCompetitions';
 
 export type Channel = Extract<AccountStatus, { kind: 'offline' }>['channel'];
@@ -142,7 +142,7 @@ export function useAccount() {
             (rejection: unknown) => {
                 if (!isWanted()) return;
                 setView(signedOut);
-                setProblem({ text: explain(rejection) });
+                setProblem(explain(rejection));
             },
         );
         return () => void begin();
@@ -204,8 +204,16 @@ const failures: Record<string, string> = {
     rate_limited: 'Слишком много попыток. Подождите и повторите.',
 };
 
-const explain = (rejection: unknown) =>
-    failures[readCode(rejection) ?? ''] ?? 'Не удалось выполнить действие. Повторите попытку.';
+// The password or the code, whichever is asked for: it is to be mended when the site rejects what was entered.
+export const secretField = 'account-secret';
+
+function explain(rejection: unknown): Problem {
+    const code = readCode(rejection) ?? '';
+    return {
+        text: failures[code] ?? 'Не удалось выполнить действие. Повторите попытку.',
+        field: code === 'rejected' ? secretField : undefined,
+    };
+}
 
 const importFailures: Record<string, string> = {
     workspace_busy: 'Дождитесь окончания операции. Если состав уже открыт, закройте его перед переключением.',
