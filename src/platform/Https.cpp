@@ -1,6 +1,7 @@
 #include "platform/Https.h"
 
 #include <arpa/inet.h>
+#include <sys/socket.h>
 #include <curl/curl.h>
 #include <fmt/format.h>
 
@@ -144,9 +145,17 @@ Result<HttpsReply, HttpsFailure> HttpsClient::send(HttpsRequest const& request, 
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L); // a name that is still being looked up holds nobody up
 
+    // No program that is started meanwhile, such as a file manager, may keep the connection.
+    set(
+        CURLOPT_OPENSOCKETFUNCTION, +[](void*, curlsocktype, curl_sockaddr* address) -> curl_socket_t {
+            return socket(address->family, address->socktype | SOCK_CLOEXEC, address->protocol);
+        });
+
     if (m_certificate_authority) {
         set(CURLOPT_CAINFO, m_certificate_authority->c_str());
         set(CURLOPT_CAPATH, nullptr);
+    } else if (curl_version_info(CURLVERSION_NOW)->capath) {
+        set(CURLOPT_CAINFO, nullptr); // the same authorities in one file, all of which would be read first
     }
     if (request.stand_in_port || is_this_computer(request.host))
         set(CURLOPT_PROXY, "");

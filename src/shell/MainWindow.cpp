@@ -4,6 +4,7 @@
 
 #include <QAction>
 #include <QIcon>
+#include <QWebEngineSettings>
 
 MainWindow::MainWindow(Dispatcher& dispatcher)
     : m_page(&m_profile, dispatcher)
@@ -21,6 +22,9 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
         auto const listing = dispatcher.list_files(); // to print into one of them
         print_page(m_view);
     });
+
+    // The page has codes to copy. It can't read what others have put there.
+    m_page.settings()->setAttribute(QWebEngineSettings::JavascriptCanAccessClipboard, true);
 
     m_view.setWindowTitle("Trevalon — секретариат");
     m_view.setWindowIcon(QIcon(":/shell/icon.png"));

@@ -1,43 +1,11 @@
-#include "MainWindow.h"
+#include "Program.h"
 
 #include "platform/Folders.h"
-
-#include <QApplication>
-#include <QLibraryInfo>
-#include <QTranslator>
-
-#include <cstdio>
-
-[[noreturn]] static void stop(char const* reason)
-{
-    std::fprintf(stderr, "trevalon: %s\n", reason);
-    std::_Exit(1);
-}
 
 int main(int argument_count, char** arguments)
 {
     auto folder = data_folder();
     if (!folder)
-        stop("there is no folder for the data: neither XDG_DATA_HOME nor HOME names one that can be used");
-
-    PageServer::register_scheme();
-    // Qt itself would explain a missing display in a dozen lines.
-    qInstallMessageHandler([](QtMsgType type, QMessageLogContext const&, QString const&) {
-        if (type == QtFatalMsg)
-            stop("there is no display on which a window can be opened");
-    });
-    // Dialogues, the engine's own texts and the form of times in inputs follow the interface, not the computer.
-    QLocale::setDefault(QLocale(QLocale::Russian, QLocale::Russia));
-    QApplication application(argument_count, arguments);
-    QTranslator translator;
-    if (translator.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
-        application.installTranslator(&translator);
-    qInstallMessageHandler(nullptr);
-
-    Dispatcher dispatcher(*folder);
-    MainWindow window(dispatcher);
-    auto status = application.exec();
-    // The last commands still answer to the window.
-    dispatcher.close();
-    return status;
+        refuse_to_start("there is no folder for the data: neither XDG_DATA_HOME nor HOME names one that can be used");
+    return run_program(argument_count, arguments, *folder);
 }

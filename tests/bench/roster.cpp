@@ -1,30 +1,19 @@
 #include <benchmark/benchmark.h>
 
+#include "LargeRoster.h"
 #include "catalog/WorkspaceCatalog.h"
 #include "platform/Sealing.h"
-#include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
-// The roster of a large competition, 2,000 entries in 20 programs, and a computer that keeps 50 competitions.
+// The roster of a large competition, and a computer that keeps 50 competitions.
 namespace {
-
-DesktopRoster large_roster()
-{
-    RosterSketch sketch;
-    for (int program = 0; program < 20; ++program) {
-        sketch.programs.push_back({ .name = "Программа " + std::to_string(program), .judges = { { JudgingPanel::C, "Орлова Вера" } } });
-        for (int start = 0; start < 100; ++start)
-            sketch.programs.back().starts.push_back({ "Всадник " + std::to_string(start % 60), "Лошадь " + std::to_string(start) });
-    }
-    return make_roster(sketch);
-}
 
 // From the slot on the disk to the roster in the program.
 void open_roster(benchmark::State& state)
 {
     TemporaryFolder folder;
     WorkspaceDatabases databases;
-    auto slot = import_workspace_slot(databases, folder.path, make_roster_package(large_roster(), any_code), any_code).value();
+    auto slot = import_workspace_slot(databases, folder.path, make_roster_package(make_large_roster(), any_code), any_code).value();
     for (auto _ : state)
         benchmark::DoNotOptimize(open_workspace_slot(databases, folder.path, slot.id, any_code).value());
 }
@@ -33,14 +22,14 @@ void open_roster(benchmark::State& state)
 void open_roster_decrypt(benchmark::State& state)
 {
     auto key = *decode_transfer_code(any_code);
-    auto sealed = seal_record(key, {}, bytes_of(json::write(large_roster()))).value();
+    auto sealed = seal_record(key, {}, bytes_of(json::write(make_large_roster()))).value();
     for (auto _ : state)
         benchmark::DoNotOptimize(open_sealed_record(key, {}, sealed));
 }
 
 void open_roster_parse(benchmark::State& state)
 {
-    auto text = json::write(large_roster());
+    auto text = json::write(make_large_roster());
     for (auto _ : state)
         benchmark::DoNotOptimize(json::read<DesktopRoster>(text));
 }
@@ -49,7 +38,7 @@ void list_fifty_competitions(benchmark::State& state)
 {
     TemporaryFolder folder;
     WorkspaceDatabases databases;
-    auto roster = large_roster();
+    auto roster = make_large_roster();
     for (int i = 0; i < 50; ++i) {
         roster.competition.id = sketched_id(std::to_string(i));
         (void)import_workspace_slot(databases, folder.path, make_roster_package(roster, any_code), any_code).value();

@@ -1,14 +1,12 @@
-#include <cstring>
 #include <iostream>
 
 #include <fmt/format.h>
 
 #include "base/Base64Url.h"
 #include "commands/Dispatcher.h"
+#include "support/HostOptions.h"
 
-// trevalon-command-host --data-folder DIR
-//
-// The program without its window. Every line of the input is a call,
+// The program without its window, with the options of HostOptions.h. Every line of the input is a call,
 //     {"id":1,"command":"get_desktop_draw","arguments":{…},"headers":{…},"body":"base64 of a raw body"}
 // of which only id and command are needed, and every line of the output is an answer,
 //     {"id":1,"ok":…} or {"id":1,"error":…}
@@ -53,11 +51,8 @@ Call call_of(Line const& line)
 
 int main(int argument_count, char** arguments)
 {
-    if (argument_count != 3 || std::strcmp(arguments[1], "--data-folder") != 0) {
-        fmt::print(stderr, "usage: {} --data-folder DIR\n", arguments[0]);
-        return 2;
-    }
-    Dispatcher dispatcher(std::filesystem::absolute(arguments[2]));
+    auto const options = HostOptions::read(argument_count, arguments);
+    Dispatcher dispatcher(options.data_folder, all_commands(), options.surroundings);
     for (std::string text; std::getline(std::cin, text);) {
         auto line = json::read<Line>(text);
         if (!line) {

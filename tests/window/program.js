@@ -14,12 +14,34 @@ async function freePort() {
     return port;
 }
 
-// Starts the program with its real window, which needs no display here, and an empty home folder.
-export async function startProgram() {
+const builtProgram = (name) => join(dirname(process.env.TREVALON), name);
+
+// Starts the stand-in for the organiser's site, with competitions from sketches such as examples/weekend.json.
+export async function startService(...sketches) {
+    const service = spawn(builtProgram('trevalon-stand-in-service'), sketches, { stdio: ['pipe', 'pipe', 'inherit'] });
+    const options = [];
+    for await (const option of createInterface(service.stdout)) if (options.push(option) === 4) break;
+    return {
+        options, // for startProgram
+        // The reply to the next request on a path, as { path, status, body, silent }.
+        answerNext: (reply) => service.stdin.write(JSON.stringify(reply) + '\n'),
+        async stop() {
+            service.stdin.end();
+            await new Promise((ended) => service.on('exit', ended));
+        },
+    };
+}
+
+// Starts the program with its real window, which needs no display here, and an empty home folder. With options, that is the
+// program for tests that takes them.
+export async function startProgram(options = []) {
     const home = mkdtempSync(join(tmpdir(), 'trevalon-'));
     const port = await freePort();
     const startedAt = Date.now();
-    const program = spawn(process.env.TREVALON, {
+    const [file, folder] = options.length
+        ? [builtProgram('trevalon-window-host'), ['--data-folder', join(home, 'data')]]
+        : [process.env.TREVALON, []];
+    const program = spawn(file, [...folder, ...options], {
         env: {
             ...process.env,
             HOME: home,
@@ -72,7 +94,7 @@ export const reader = (page) => ({
 export function makeRoster(folder, sketch) {
     const files = [join(folder, 'sketch.json'), join(folder, 'roster.trevalon')];
     writeFileSync(files[0], JSON.stringify(sketch));
-    const code = execFileSync(join(dirname(process.env.TREVALON), 'trevalon-roster-maker'), files, { encoding: 'utf8' });
+    const code = execFileSync(builtProgram('trevalon-roster-maker'), files, { encoding: 'utf8' });
     return { file: files[1], code: code.trim() };
 }
 

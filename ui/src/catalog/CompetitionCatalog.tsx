@@ -2,8 +2,13 @@ import type { Competitions } from '../frame/useCompetitions';
 import { LocalCompetitionList } from './LocalCompetitionList';
 import './catalog.css';
 
+interface Props {
+    competitions: Competitions;
+    onAccountCompetitions: () => void;
+}
+
 // The competitions saved on this computer, and the ways to add one.
-export function CompetitionCatalog({ competitions }: { competitions: Competitions }) {
+export function CompetitionCatalog({ competitions, onAccountCompetitions }: Props) {
     const { storage, slots, notice } = competitions;
     return (
         <div className="desktop-account-local-content">
@@ -23,7 +28,9 @@ export function CompetitionCatalog({ competitions }: { competitions: Competition
                     </button>
                 </div>
             )}
-            {storage === 'ready' && <LocalCompetitionList competitions={competitions} />}
+            {storage === 'ready' && (
+                <LocalCompetitionList competitions={competitions} onAccountCompetitions={onAccountCompetitions} />
+            )}
         </div>
     );
 }

@@ -6,7 +6,12 @@ import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';
 import { copyLabel } from './copies';
 
-export function LocalCompetitionList({ competitions }: { competitions: Competitions }) {
+interface Props {
+    competitions: Competitions;
+    onAccountCompetitions: () => void;
+}
+
+export function LocalCompetitionList({ competitions, onAccountCompetitions }: Props) {
     const { slots, workspace, busy, selection, open } = competitions;
     const saved = (slots.value ?? []).filter((slot) => slot.rosterImported || slot.unavailable);
     const closed = saved.filter((slot) => slot.id !== workspace?.slotId);
@@ -46,7 +51,10 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
             {saved.length === 0 && (
                 <div className="desktop-app-empty desktop-app-first-event">
                     <h3>Подготовьте первое соревнование</h3>
-                    <p>Добавьте полученный файл состава.</p>
+                    <p>Откройте список из кабинета или добавьте полученный файл состава.</p>
+                    <button type="button" disabled={busy} onClick={onAccountCompetitions}>
+                        Выбрать из кабинета
+                    </button>
                 </div>
             )}
             {closed.length > 0 && (

@@ -1,6 +1,8 @@
 import type { Roster, RosterEntry, RosterProgram } from '../client/records';
 
-const normalizeSearchText = (text: string) => text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
+// Texts that a person takes for the same are the same then.
+export const normalizeSearchText = (text: string) =>
+    text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
 
 interface ProgramMatch {
     program: RosterProgram;

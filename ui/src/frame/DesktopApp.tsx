@@ -1,15 +1,38 @@
 import { useEffect } from 'react';
+import { AccountCompetitions } from '../account/AccountCompetitions';
+import { AccountPanel, AccountStatusBadge } from '../account/AccountPanel';
+import { useAccount } from '../account/useAccount';
 import { CompetitionCatalog } from '../catalog/CompetitionCatalog';
+import { DeviceWorkCard } from '../catalog/DeviceWorkCard';
 import { WorkspaceInvokerProvider } from '../client/workspace';
 import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
 import { useCompetitions, type View } from './useCompetitions';
 
 export function DesktopApp() {
     const competitions = useCompetitions();
-    const { storage, workspace, view, notice, busy, saving } = competitions;
+    const { storage, workspace, view, source, notice, busy, saving } = competitions;
+    const account = useAccount();
     useEffect(() => window.scrollTo(0, 0), [view]);
 
-    const views: [View, string][] = [['competitions', 'Соревнования']];
+    function showAccountCompetitions() {
+        const wasShown = view === 'competitions' && source === 'account';
+        competitions.setSource('account');
+        competitions.setView('competitions');
+        if (!wasShown && account.view.kind === 'connected' && account.preparation?.kind !== 'package') {
+            void account.refresh();
+        }
+    }
+
+    function showLocalCompetitions() {
+        account.clearPreparation();
+        competitions.setSource('local');
+        competitions.setView('competitions');
+    }
+
+    const views: [View, string][] = [
+        ['competitions', 'Соревнования'],
+        ['account', 'Кабинет'],
+    ];
     if (workspace) views.push(['workspace', 'Рабочее соревнование']);
 
     return (
@@ -29,7 +52,11 @@ export function DesktopApp() {
                             type="button"
                             aria-current={view === id ? 'page' : undefined}
                             disabled={busy || saving}
-                            onClick={() => competitions.setView(id)}
+                            onClick={() =>
+                                id === 'competitions' && source === 'account'
+                                    ? showAccountCompetitions()
+                                    : competitions.setView(id)
+                            }
                         >
                             {label}
                         </button>
@@ -41,13 +68,59 @@ export function DesktopApp() {
                             {storage === 'loading' ? 'Открываем хранилище…' : 'Хранилище недоступно'}
                         </p>
                     )}
+                    <AccountStatusBadge view={account.view} />
                 </div>
             </header>
             <main className="desktop-app-main" id="desktop-main" tabIndex={-1}>
                 {view === 'competitions' && (
                     <div className="desktop-app-panel">
                         <h1>Соревнования</h1>
-                        <CompetitionCatalog competitions={competitions} />
+                        <nav className="desktop-account-sources" aria-label="Источники соревнований">
+                            <button
+                                type="button"
+                                aria-current={source === 'local' ? 'page' : undefined}
+                                disabled={busy}
+                                onClick={showLocalCompetitions}
+                            >
+                                На компьютере
+                            </button>
+                            <button
+                                type="button"
+                                aria-current={source === 'account' ? 'page' : undefined}
+                                disabled={busy}
+                                onClick={showAccountCompetitions}
+                            >
+                                Доступные мне
+                            </button>
+                        </nav>
+                        {source === 'local' ? (
+                            <CompetitionCatalog
+                                competitions={competitions}
+                                onAccountCompetitions={showAccountCompetitions}
+                            />
+                        ) : (
+                            <AccountCompetitions
+                                account={account}
+                                local={workspace ? 'open' : storage === 'ready' ? 'closed' : 'unavailable'}
+                                locked={busy}
+                                onLogin={() => competitions.setView('account')}
+                                onImport={competitions.open}
+                            />
+                        )}
+                    </div>
+                )}
+                {view === 'account' && (
+                    <div className="desktop-app-panel">
+                        <h1>Кабинет</h1>
+                        <AccountPanel account={account} onCompetitions={showAccountCompetitions} />
+                        <DeviceWorkCard
+                            isOpen={workspace !== null}
+                            hasSaved={competitions.slots.value?.some((slot) => slot.rosterImported) ?? false}
+                            onContinue={() => {
+                                showLocalCompetitions();
+                                if (workspace) competitions.setView('workspace');
+                            }}
+                        />
                     </div>
                 )}
                 {workspace && (

@@ -5,7 +5,10 @@ import type { WorkspaceSlotOpening, WorkspaceSlotSummary } from '../client/recor
 import { closeWorkspace, listWorkspaceSlots } from '../client/slots';
 import { useLoad } from '../client/useLoad';
 
-export type View = 'competitions' | 'workspace';
+export type View = 'competitions' | 'account' | 'workspace';
+
+// Which competitions the catalog shows: those of this computer, or those of the account.
+export type Source = 'local' | 'account';
 
 // The form that is open in the catalog.
 export type Selection = { kind: 'open' | 'import' | 'restore'; slotId?: string } | null;
@@ -20,6 +23,7 @@ export function useCompetitions() {
     const slots = useLoad(listWorkspaceSlots, 'Не удалось открыть локальное хранилище.');
     const [workspace, setWorkspace] = useState<WorkspaceSlotOpening | null>(null);
     const [view, setView] = useState<View>('competitions');
+    const [source, setSource] = useState<Source>('local');
     const [selection, setSelection] = useState<Selection>(null);
     const [notice, setNotice] = useState<string | null>(null);
     const [saving, setSaving] = useState(false);
@@ -52,12 +56,14 @@ export function useCompetitions() {
             setNotice(null);
             setSelection(null);
             setWorkspace(opened);
+            setSource('local');
             setView('workspace');
         });
 
     function leave() {
         setWorkspace(null);
         setSaving(false);
+        setSource('local');
         setView('competitions');
     }
 
@@ -87,6 +93,8 @@ export function useCompetitions() {
         workspace,
         view,
         setView,
+        source,
+        setSource,
         selection,
         setSelection,
         notice,

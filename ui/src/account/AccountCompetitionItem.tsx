@@ -1,0 +1,186 @@
+import { useRef, useState, type ReactNode } from 'react';
+import { formatDays } from '../base/times';
+import type { AccountCompetition, AccountPackage } from '../client/records';
+import { intoView, takeFocus } from '../controls/focus';
+import type { OpenCompetition } from '../frame/useCompetitions';
+import type { Account, Preparation } from './useAccount';
+
+interface Props {
+    account: Account;
+    competition: AccountCompetition;
+    mayPrepare: boolean;
+    disabled: boolean;
+    onLogin: () => void;
+    onImport: OpenCompetition;
+}
+
+const statusNames: Record<AccountCompetition['status'], string> = {
+    draft: 'Черновик',
+    published: 'Опубликовано',
+    registration_open: 'Приём заявок открыт',
+    registration_closed: 'Приём заявок закрыт',
+    in_progress: 'Идёт соревнование',
+    finished: 'Завершено',
+    cancelled: 'Отменено',
+};
+
+export function AccountCompetitionItem({ account, competition, mayPrepare, disabled, onLogin, onImport }: Props) {
+    const { id, name, startsOn, endsOn, venue, status } = competition;
+    const preparation = account.preparation?.competitionId === id ? account.preparation : null;
+    return (
+        <li>
+            <div className="desktop-account-event">
+                <div>
+                    <h3>{name}</h3>
+                    <p className="desktop-account-event-meta">
+                        <span>{formatDays(startsOn, endsOn)}</span>
+                        {venue && <span>{venue}</span>}
+                        <span data-status={status}>{statusNames[status]}</span>
+                    </p>
+                </div>
+                {mayPrepare && (
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        aria-expanded={preparation !== null}
+                        disabled={disabled}
+                        onClick={() => (preparation ? account.clearPreparation() : account.checkAccess(id))}
+                    >
+                        Пакет и код переноса
+                    </button>
+                )}
+            </div>
+            {mayPrepare && preparation && (
+                <div className="desktop-account-preparation" ref={intoView}>
+                    <PreparationSteps
+                        account={account}
+                        preparation={preparation}
+                        disabled={disabled}
+                        onLogin={onLogin}
+                        onImport={onImport}
+                    />
+                </div>
+            )}
+        </li>
+    );
+}
+
+type StepProps = Pick<Props, 'account' | 'disabled' | 'onLogin' | 'onImport'>;
+
+function PreparationSteps({
+    account,
+    preparation,
+    disabled,
+    onLogin,
+    onImport,
+}: StepProps & { preparation: Preparation }) {
+    if (preparation.kind === 'checking') return <p role="status">Проверяем доступ к пакету…</p>;
+
+    const cancel = (
+        <button type="button" className="button-secondary" disabled={disabled} onClick={account.clearPreparation}>
+            Отменить подготовку
+        </button>
+    );
+    if (preparation.kind === 'package') {
+        return (
+            <AccountPackagePanel
+                payload={preparation.payload}
+                disabled={disabled}
+                isImporting={account.pending === 'import'}
+                onSave={() => account.importPackage(onImport)}
+                cancel={cancel}
+            />
+        );
+    }
+
+    const { access } = preparation;
+    if (access.secondFactorRequired) {
+        return (
+            <>
+                <p>
+                    Подтвердите второй фактор для выдачи пакета. Если он не настроен, откройте «Безопасность» в
+                    веб-кабинете и настройте его перед повторным входом.
+                </p>
+                <div className="draw-actions">
+                    <button type="button" disabled={disabled} onClick={onLogin}>
+                        Открыть кабинет
+                    </button>
+                    {cancel}
+                </div>
+            </>
+        );
+    }
+    return (
+        <>
+            <p>
+                {access.export
+                    ? 'Сайт выдаст зашифрованный состав и отдельный код для открытия без сети.'
+                    : 'У этого аккаунта нет права на выдачу пакета.'}
+            </p>
+            <div className="draw-actions">
+                {access.export && (
+                    <button type="button" disabled={disabled} onClick={account.download}>
+                        {account.pending === 'download' ? 'Получаем пакет…' : 'Получить пакет и код'}
+                    </button>
+                )}
+                {cancel}
+            </div>
+        </>
+    );
+}
+
+interface PackageProps {
+    payload: AccountPackage;
+    disabled: boolean;
+    isImporting: boolean;
+    onSave: () => void;
+    cancel: ReactNode;
+}
+
+// The roster is saved only once its code is kept elsewhere: without the code nobody opens it again.
+function AccountPackagePanel({ payload, disabled, isImporting, onSave, cancel }: PackageProps) {
+    const code = useRef<HTMLInputElement>(null);
+    const [isKept, setKept] = useState(false);
+    const [copyStatus, setCopyStatus] = useState<string | null>(null);
+
+    async function copy() {
+        try {
+            await navigator.clipboard.writeText(payload.transferCode);
+            setCopyStatus('Код скопирован.');
+        } catch {
+            takeFocus(code.current!);
+            setCopyStatus('Код выделен. Нажмите Ctrl+C.');
+        }
+    }
+
+    return (
+        <>
+            <p>Сохраните код отдельно. Он понадобится для открытия состава после перезапуска.</p>
+            <label>
+                Код открытия состава
+                <input ref={code} readOnly value={payload.transferCode} />
+            </label>
+            <div className="draw-actions">
+                <button type="button" className="button-secondary" disabled={disabled} onClick={copy}>
+                    Скопировать код
+                </button>
+            </div>
+            {copyStatus && <p role="status">{copyStatus}</p>}
+            <label className="roster-confirmation">
+                <input
+                    type="checkbox"
+                    disabled={disabled}
+                    checked={isKept}
+                    onChange={(event) => setKept(event.target.checked)}
+                />
+                Я сохранил код отдельно от состава
+            </label>
+            <div className="draw-actions">
+                <button type="button" disabled={disabled || !isKept} onClick={onSave}>
+                    {isImporting ? 'Сохраняем состав…' : 'Сохранить на компьютере'}
+                </button>
+                {cancel}
+            </div>
+        </>
+    );
+}

@@ -1,0 +1,188 @@
+import { useRef, useState } from 'react';
+import type { AccountCompetition, AccountStatus } from '../client/records';
+import { ActionProblem } from '../client/useAction';
+import { normalizeSearchText } from '../competition/search';
+import type { OpenCompetition } from '../frame/useCompetitions';
+import { AccountCompetitionItem } from './AccountCompetitionItem';
+import { channelNames, channelOf, type Account } from './useAccount';
+import './account.css';
+
+interface Props {
+    account: Account;
+    local: 'open' | 'closed' | 'unavailable'; // whether a competition of this computer is open, or none can be
+    locked: boolean;
+    onLogin: () => void;
+    onImport: OpenCompetition;
+}
+
+// The competitions that the account may work with.
+export function AccountCompetitions(props: Props) {
+    const { account, onLogin } = props;
+    const { view, pending } = account;
+    if (view.kind === 'connected') return <CompetitionList key={view.channel} {...props} view={view} />;
+    if (view.kind === 'loading') {
+        return (
+            <div className="card desktop-account-card">
+                <p role="status">Проверяем состояние кабинета…</p>
+            </div>
+        );
+    }
+
+    const channel = channelOf(view);
+    const mayRefresh = view.kind === 'offline' || view.kind === 'needsRefresh';
+    return (
+        <section className="desktop-account">
+            <div className="card desktop-account-card">
+                <h2>{headings[view.kind]}</h2>
+                {channel && <p className="desktop-account-channel">{channelNames[channel]}</p>}
+                <p className="muted">
+                    Подключение нужно для получения состава. Сохранённые соревнования открываются без сети.
+                </p>
+                <div className="desktop-account-actions">
+                    <button type="button" disabled={pending !== null} onClick={mayRefresh ? account.refresh : onLogin}>
+                        {!mayRefresh
+                            ? 'Открыть кабинет'
+                            : pending === 'refresh'
+                              ? 'Обновляем…'
+                              : 'Проверить связь и доступ'}
+                    </button>
+                </div>
+            </div>
+            <ActionProblem action={account.action} />
+        </section>
+    );
+}
+
+const headings = {
+    offline: 'Нет связи с кабинетом',
+    needsRefresh: 'Доступ нужно проверить',
+    signedOut: 'Войдите в кабинет',
+    secondFactor: 'Войдите в кабинет',
+};
+
+const filters = { active: 'Актуальные', history: 'Завершённые и отменённые', all: 'Все' };
+type Filter = keyof typeof filters;
+
+const isHistory = ({ status }: AccountCompetition) => status === 'finished' || status === 'cancelled';
+
+function select(competitions: AccountCompetition[], filter: Filter, query: string) {
+    const words = normalizeSearchText(query).split(/\s+/);
+    return competitions.filter((competition) => {
+        if (filter !== 'all' && isHistory(competition) !== (filter === 'history')) return false;
+        const text = normalizeSearchText(`${competition.name} ${competition.venue ?? ''}`);
+        return words.every((word) => text.includes(word));
+    });
+}
+
+type ListProps = Props & { view: Extract<AccountStatus, { kind: 'connected' }> };
+
+function CompetitionList({ account, view, local, locked, onLogin, onImport }: ListProps) {
+    const [filter, setFilter] = useState<Filter>('active');
+    const [query, setQuery] = useState('');
+    const search = useRef<HTMLInputElement>(null);
+    const { pending, preparation } = account;
+    const { competitions } = view;
+    const busy = pending !== null || locked;
+    const shown = select(competitions, filter, query);
+
+    // A roster that is being prepared does not go on where nobody sees it.
+    function show(filter: Filter, query: string) {
+        const isPrepared = ({ id }: AccountCompetition) => id === preparation?.competitionId;
+        if (preparation && !select(competitions, filter, query).some(isPrepared)) account.clearPreparation();
+        setFilter(filter);
+        setQuery(query);
+    }
+
+    const refresh = (
+        <button type="button" className="button-secondary" disabled={busy} onClick={account.refresh}>
+            Обновить список
+        </button>
+    );
+    return (
+        <section className="desktop-account" aria-label="Доступные соревнования">
+            {local === 'open' && (
+                <p className="muted">
+                    Чтобы сохранить состав другого соревнования, закройте открытый состав на компьютере.
+                </p>
+            )}
+            {local === 'unavailable' && (
+                <p className="muted">Проверьте доступ к локальному хранилищу в разделе «На компьютере».</p>
+            )}
+            <ActionProblem action={account.action} />
+            {competitions.length === 0 ? (
+                <div className="card desktop-account-card">
+                    <p>У этого аккаунта пока нет доступных соревнований.</p>
+                    <div className="desktop-account-actions">{refresh}</div>
+                </div>
+            ) : (
+                <div className="desktop-account-tools">
+                    <div className="desktop-account-search">
+                        <label>
+                            Название или место проведения
+                            <input
+                                ref={search}
+                                type="search"
+                                disabled={busy}
+                                value={query}
+                                onChange={(event) => show(filter, event.target.value)}
+                            />
+                        </label>
+                        {refresh}
+                    </div>
+                    <fieldset className="desktop-account-filter" disabled={busy}>
+                        <legend>Статус соревнования</legend>
+                        {(Object.keys(filters) as Filter[]).map((id) => (
+                            <label key={id}>
+                                <input
+                                    type="radio"
+                                    name="desktop-account-filter"
+                                    checked={filter === id}
+                                    onChange={() => show(id, query)}
+                                />
+                                <span>{filters[id]}</span>
+                            </label>
+                        ))}
+                    </fieldset>
+                    <p role="status">
+                        Показано {shown.length} из {competitions.length}
+                    </p>
+                </div>
+            )}
+            {competitions.length > 0 && shown.length === 0 && (
+                <div className="card desktop-account-card">
+                    <p>
+                        {query.trim() ? 'По этому запросу ничего не найдено.' : 'В этом разделе пока нет соревнований.'}
+                    </p>
+                    <div className="desktop-account-actions">
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={busy}
+                            onClick={() => {
+                                show('all', '');
+                                search.current?.focus();
+                            }}
+                        >
+                            Сбросить фильтры
+                        </button>
+                    </div>
+                </div>
+            )}
+            {shown.length > 0 && (
+                <ul className="desktop-account-event-list" aria-label="Список соревнований">
+                    {shown.map((competition) => (
+                        <AccountCompetitionItem
+                            key={competition.id}
+                            account={account}
+                            competition={competition}
+                            mayPrepare={local === 'closed'}
+                            disabled={busy}
+                            onLogin={onLogin}
+                            onImport={onImport}
+                        />
+                    ))}
+                </ul>
+            )}
+        </section>
+    );
+}

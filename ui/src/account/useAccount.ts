@@ -1,0 +1,226 @@
+import { useEffect, useRef, useState } from 'react';
+import { readErrorCode } from '../client/errors';
+import { invokeCommand } from '../client/invoke';
+import type { AccountAccess, AccountPackage, AccountStatus } from '../client/records';
+import { useAction, type Problem } from '../client/useAction';
+import type { OpenCompetition } from '../frame/useCompetitions';
+
+export type Channel = Extract<AccountStatus, { kind: 'offline' }>['channel'];
+
+export const channelNames: Record<Channel, string> = { production: 'Основной сайт', test: 'Тестовый стенд' };
+
+// What the program says of the account, or what the page knows better: that nothing was heard yet, or that the access has to
+// be checked again.
+export type AccountView = AccountStatus | { kind: 'loading' } | { kind: 'needsRefresh'; channel: Channel };
+
+// How far the roster of a competition has come on its way to this computer.
+export type Preparation = { competitionId: string } & (
+    { kind: 'checking' } | { kind: 'access'; access: AccountAccess } | { kind: 'package'; payload: AccountPackage }
+);
+
+export type Account = ReturnType<typeof useAccount>;
+
+const signedOut: AccountView = { kind: 'signedOut', logoutConfirmed: null };
+
+export const channelOf = (view: AccountView) => ('channel' in view ? view.channel : null);
+
+// The account of the organiser's site, for as long as the window is open. It does one thing at a time, and what is asked of it
+// meanwhile is ignored.
+export function useAccount() {
+    const action = useAction();
+    const [view, setView] = useState<AccountView>({ kind: 'loading' });
+    const [preparation, setPreparation] = useState<Preparation | null>(null);
+    const [lastAction, setLastAction] = useState<string | null>(null);
+    const [isOnlineAgain, setOnlineAgain] = useState(false);
+    const pending = action.busy ? lastAction : null;
+    const channel = channelOf(view);
+
+    // Whoever asked before the latest of these comes too late with the answer.
+    const generation = useRef(0);
+    function begin() {
+        const own = ++generation.current;
+        return () => own === generation.current;
+    }
+
+    const show = (status: AccountStatus) =>
+        setView('channel' in status && !navigator.onLine ? { kind: 'offline', channel: status.channel } : status);
+
+    function showFailure(rejection: unknown) {
+        const code = readCode(rejection);
+        if (code === 'sign_in_required') setView(signedOut);
+        else if (channel && code === 'unavailable') setView({ kind: 'offline', channel });
+        else if (channel && (code === 'access_denied' || code === 'invalid_response'))
+            setView({ kind: 'needsRefresh', channel });
+    }
+
+    const run = (name: string, steps: (isWanted: () => boolean) => Promise<void>) =>
+        action.run({ failure: explain }, async () => {
+            setLastAction(name);
+            const isWanted = begin();
+            try {
+                await steps(isWanted);
+            } catch (rejection) {
+                if (isWanted()) throw rejection;
+            }
+        });
+
+    const change = (name: string, call: () => Promise<AccountStatus>) =>
+        run(name, async (isWanted) => {
+            setPreparation(null);
+            if (name === 'refresh' && channel) setView({ kind: 'needsRefresh', channel });
+            try {
+                const status = await call();
+                if (isWanted()) show(status);
+            } catch (rejection) {
+                const status = await invokeCommand('get_desktop_account').catch(() => null);
+                if (isWanted()) {
+                    if (status) show(status);
+                    else if (name !== 'logout') showFailure(rejection);
+                    else if (channel) setView({ kind: 'needsRefresh', channel });
+                }
+                throw rejection;
+            }
+        });
+
+    const refresh = () => change('refresh', () => invokeCommand('refresh_desktop_account'));
+
+    const prepare = (name: string, call: () => Promise<Preparation>) =>
+        run(name, async (isWanted) => {
+            try {
+                const next = await call();
+                if (isWanted()) setPreparation(next);
+            } catch (rejection) {
+                if (isWanted()) {
+                    setPreparation(null);
+                    showFailure(rejection);
+                }
+                throw rejection;
+            }
+        });
+
+    async function checkAccess(competitionId: string) {
+        if (view.kind !== 'connected' || !view.competitions.some(({ id }) => id === competitionId)) return;
+        await prepare('access', async () => {
+            setPreparation({ kind: 'checking', competitionId });
+            const access = await invokeCommand('get_desktop_account_competition_access', { competitionId });
+            return { kind: 'access', competitionId, access };
+        });
+    }
+
+    async function download() {
+        if (view.kind !== 'connected' || preparation?.kind !== 'access') return;
+        const { competitionId, access } = preparation;
+        if (!access.export || access.secondFactorRequired) return;
+        await prepare('download', async () => {
+            const payload = await invokeCommand('download_desktop_account_package', { competitionId });
+            return { kind: 'package', competitionId, payload };
+        });
+    }
+
+    // Whatever happens to the account meanwhile, this comes to its end.
+    async function importPackage(open: OpenCompetition) {
+        if (view.kind !== 'connected' || preparation?.kind !== 'package') return;
+        const { payload } = preparation;
+        await action.run({ failure: explainImport }, async () => {
+            setLastAction('import');
+            await open(() => invokeCommand('import_workspace_slot', payload)).finally(() => setPreparation(null));
+        });
+    }
+
+    function clearPreparation() {
+        if (pending === 'import') return;
+        if (pending === 'access' || pending === 'download') begin();
+        setPreparation(null);
+        if (!pending && view.kind === 'connected') action.setProblem(null);
+    }
+
+    const { setProblem } = action;
+    useEffect(() => {
+        const isWanted = begin();
+        invokeCommand('get_desktop_account').then(
+            (status) => isWanted() && show(status),
+            (rejection: unknown) => {
+                if (!isWanted()) return;
+                setView(signedOut);
+                setProblem(explain(rejection));
+            },
+        );
+        return () => void begin();
+    }, [setProblem]);
+
+    useEffect(() => {
+        const goOffline = () => {
+            setOnlineAgain(false);
+            setPreparation(null);
+            if (!channel) return;
+            begin();
+            setView({ kind: 'offline', channel });
+            setProblem(null);
+        };
+        const goOnline = () => setOnlineAgain(true);
+        window.addEventListener('offline', goOffline);
+        window.addEventListener('online', goOnline);
+        return () => {
+            window.removeEventListener('offline', goOffline);
+            window.removeEventListener('online', goOnline);
+        };
+    }, [channel, setProblem]);
+
+    useEffect(() => {
+        if (!isOnlineAgain || pending) return;
+        setOnlineAgain(false);
+        if (view.kind === 'offline') void refresh();
+    });
+
+    return {
+        view,
+        pending,
+        action,
+        preparation,
+        login: (channel: Channel, email: string, password: string) =>
+            change('login', () => invokeCommand('login_desktop_account', { channel, email, password })),
+        confirmFactor: (code: string, recovery: boolean) =>
+            change('factor', () => invokeCommand('complete_desktop_account_second_factor', { code, recovery })),
+        logout: () => change('logout', () => invokeCommand('logout_desktop_account')),
+        refresh,
+        checkAccess,
+        download,
+        importPackage,
+        clearPreparation,
+    };
+}
+
+// The commands of the account fail with the bare name of what went wrong.
+const readCode = (rejection: unknown) => (typeof rejection === 'string' ? rejection : readErrorCode(rejection));
+
+const failures: Record<string, string> = {
+    busy: 'Дождитесь завершения текущего действия.',
+    invalid_input: 'Проверьте введённые данные.',
+    rejected: 'Веб-кабинет отклонил введённые данные. Проверьте их и повторите.',
+    unavailable: 'Сайт недоступен. Проверьте подключение и повторите.',
+    invalid_response: 'Не удалось прочитать ответ сайта. Повторите действие.',
+    sign_in_required: 'Войдите в кабинет снова.',
+    access_denied: 'Доступ изменился. Обновите список соревнований.',
+    rate_limited: 'Слишком много попыток. Подождите и повторите.',
+};
+
+// The password or the code, whichever is asked for: it is to be mended when the site rejects what was entered.
+export const secretField = 'account-secret';
+
+function explain(rejection: unknown): Problem {
+    const code = readCode(rejection) ?? '';
+    return {
+        text: failures[code] ?? 'Не удалось выполнить действие. Повторите попытку.',
+        field: code === 'rejected' ? secretField : undefined,
+    };
+}
+
+const importFailures: Record<string, string> = {
+    workspace_busy: 'Дождитесь окончания операции. Если состав уже открыт, закройте его перед переключением.',
+    roster_conflict:
+        'Для этого соревнования уже сохранена другая версия состава. Откройте её и выберите «Сравнить с другой выгрузкой».',
+};
+
+const explainImport = (rejection: unknown) =>
+    importFailures[readCode(rejection) ?? ''] ??
+    'Не удалось сохранить состав на этом компьютере. Подготовьте пакет заново.';
