@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QLibraryInfo>
+#include <QMessageBox>
 #include <QTranslator>
 
 #include <cstdio>
@@ -16,10 +17,6 @@
 
 int main(int argument_count, char** arguments)
 {
-    auto folder = data_folder();
-    if (!folder)
-        stop("there is no folder for the data: neither XDG_DATA_HOME nor HOME names one that can be used");
-
     PageServer::register_scheme();
     // Qt itself would explain a missing display in a dozen lines.
     qInstallMessageHandler([](QtMsgType type, QMessageLogContext const&, QString const&) {
@@ -33,6 +30,14 @@ int main(int argument_count, char** arguments)
     if (translator.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         application.installTranslator(&translator);
     qInstallMessageHandler(nullptr);
+
+    auto const folder = data_folder();
+    if (!folder) {
+        QMessageBox::critical(nullptr, "Trevalon — секретариат",
+            "Программа не может создать папку для своих данных.\n\n"
+            "Проверьте, что на диске есть свободное место и что в домашнюю папку можно записывать файлы, и запустите программу снова.");
+        return 1;
+    }
 
     Dispatcher dispatcher(*folder);
     MainWindow window(dispatcher);
