@@ -14,6 +14,7 @@ Result<SavedFileLocation> save_desktop_backup(SessionCall& call)
 
 Result<> open_desktop_backup_folder(SessionCall& call)
 {
+    call.session.release(); // the file manager may take its time
     return backup_files.show(call.folder());
 }
 

@@ -45,6 +45,7 @@ Result<SavedFileLocation> save_desktop_report_pdf(SessionCall& call, DesktopRepo
 
 Result<> open_desktop_report_folder(SessionCall& call)
 {
+    call.session.release(); // the file manager may take its time
     return report_files.show(call.folder());
 }
 

@@ -26,6 +26,6 @@ Result<std::optional<DrawLanLease>> read_active_draw_lan_lease(ProgramScope cons
 Result<FileLock> lock_draw_lan_coordinator_file(Connection&);
 
 // Before a change of the program on this computer: where the program is still leased by a coordinator that no longer runs,
-// withdraws that run with all its leases, within the caller's transaction. The caller keeps the lock until it has
-// committed. draw_lan_busy when the coordinator runs.
+// withdraws that run with all its leases, within the caller's transaction. The caller keeps the lock until that
+// transaction has ended. draw_lan_busy when the coordinator runs.
 Result<std::optional<FileLock>> clear_draw_lan_coordinator(ProgramScope const&);

@@ -64,6 +64,7 @@ Result<> insert_draw_revision(ProgramScope const& scope, DesktopSavedDraw const&
 
 Result<> save_desktop_draw_revision(OpenCompetition& competition, std::string_view program_id, DesktopSavedDraw const& draw)
 {
+    std::optional<FileLock> coordinator; // kept away until the transaction has ended, however it does
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
     auto latest = TRY(read_latest_draw_revision(scope));
@@ -71,7 +72,7 @@ Result<> save_desktop_draw_revision(OpenCompetition& competition, std::string_vi
         return {};
     if (draw.revision != (latest ? latest->revision : 0) + 1)
         return fail(ErrorCode::draw_stale);
-    auto coordination = TRY(clear_draw_lan_coordinator(scope));
+    coordinator = TRY(clear_draw_lan_coordinator(scope));
     TRY(insert_draw_revision(scope, draw));
     TRY(transaction.commit());
     return {};

@@ -145,9 +145,12 @@ Result<> PendingFile::publish(std::string const& name)
     if (!folder || fsync(m_descriptor) != 0)
         return fail(ErrorCode::storage_unavailable);
     auto const file = "/proc/self/fd/" + std::to_string(m_descriptor);
-    bool const is_named = m_temporary_name.empty()
+    auto const* temporary_name = m_temporary_name.c_str();
+    bool is_named = m_temporary_name.empty()
         ? linkat(AT_FDCWD, file.c_str(), folder, name.c_str(), AT_SYMLINK_FOLLOW) == 0
-        : renameat2(folder, m_temporary_name.c_str(), folder, name.c_str(), RENAME_NOREPLACE) == 0;
+        : renameat2(folder, temporary_name, folder, name.c_str(), RENAME_NOREPLACE) == 0;
+    if (!is_named && errno == EINVAL) // the file system can only rename over what is there
+        is_named = linkat(folder, temporary_name, folder, name.c_str(), 0) == 0 && unlinkat(folder, temporary_name, 0) == 0;
     if (!is_named)
         return fail(ErrorCode::storage_unavailable);
     m_temporary_name.clear();
@@ -182,8 +185,13 @@ Result<> PendingFolder::publish(std::string const& name)
 {
     Descriptor parent { open(m_temporary_path.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
     Descriptor folder { open(m_temporary_path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
-    if (!parent || !folder || fsync(folder) != 0
-        || renameat2(parent, m_temporary_path.filename().c_str(), parent, name.c_str(), RENAME_NOREPLACE) != 0)
+    if (!parent || !folder || fsync(folder) != 0)
+        return fail(ErrorCode::storage_unavailable);
+    auto const path = m_temporary_path.parent_path() / name;
+    bool is_named = renameat2(parent, m_temporary_path.filename().c_str(), parent, name.c_str(), RENAME_NOREPLACE) == 0;
+    if (!is_named && errno == EINVAL) // as above
+        is_named = !TRY(inspect_path_entry(path)) && rename(m_temporary_path.c_str(), path.c_str()) == 0;
+    if (!is_named)
         return fail(ErrorCode::storage_unavailable);
     m_temporary_path.clear();
     if (fsync(parent) != 0)
@@ -205,6 +213,12 @@ Result<FileLock> FileLock::acquire(std::filesystem::path const& path)
 FileLock::FileLock(FileLock&& other) noexcept
     : m_descriptor(std::exchange(other.m_descriptor, -1))
 {
+}
+
+FileLock& FileLock::operator=(FileLock&& other) noexcept
+{
+    std::swap(m_descriptor, other.m_descriptor);
+    return *this;
 }
 
 FileLock::~FileLock()

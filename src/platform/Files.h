@@ -8,8 +8,7 @@
 // Files and folders of the program. Links are never followed in the last part of a path: what may stand there is a
 // plain file or a folder, and anything else is a failure. Every failure is storage_unavailable unless stated otherwise.
 
-// Whether a regular file stands there that has no second name. Answered without opening it: closing any descriptor of
-// a database file would drop the locks that this process holds on it.
+// Whether a regular file stands there that has no second name.
 Result<bool> inspect_plain_file(std::filesystem::path const&);
 
 // Whether a folder stands there. The path must be absolute.
@@ -18,7 +17,7 @@ Result<bool> inspect_folder(std::filesystem::path const&);
 // Creates the folder, and missing parents, for this user alone, unless it is there.
 Result<> ensure_folder(std::filesystem::path const&);
 
-// The content of a regular file of at most `limit` bytes. Not for a database that is open in this process, as above.
+// The content of a regular file of at most `limit` bytes.
 Result<Bytes> read_file(std::filesystem::path const&, std::size_t limit);
 
 // A file that appears under its name only when it is whole and on the disk. Until then it has no name, and vanishes with
@@ -61,7 +60,8 @@ public:
 
     std::filesystem::path const& temporary_path() const { return m_temporary_path; }
 
-    // Its files must be closed and on the disk. Fails when the name is taken.
+    // Its files must be closed and on the disk. Fails when the name is taken. Whoever else makes folders there must be kept
+    // away meanwhile: some file systems cannot tell by themselves that a name is taken.
     Result<> publish(std::string const& name);
 
 private:
@@ -79,7 +79,7 @@ public:
     // Creates the file when it is missing. Does not wait: a lock that is held is workspace_busy.
     static Result<FileLock> acquire(std::filesystem::path const&);
     FileLock(FileLock&&) noexcept;
-    FileLock& operator=(FileLock&&) = delete;
+    FileLock& operator=(FileLock&&) noexcept;
     ~FileLock();
 
 private:

@@ -4,23 +4,20 @@
 
 #include <QApplication>
 #include <QLibraryInfo>
+#include <QMessageBox>
 #include <QTranslator>
 
 #include <cstdio>
 
-void refuse_to_start(char const* reason)
-{
-    std::fprintf(stderr, "trevalon: %s\n", reason);
-    std::_Exit(1);
-}
-
-int run_program(int argument_count, char** arguments, std::filesystem::path const& data_folder, Surroundings surroundings)
+int run_program(int argument_count, char** arguments, std::optional<std::filesystem::path> const& data_folder, Surroundings surroundings)
 {
     PageServer::register_scheme();
     // Qt itself would explain a missing display in a dozen lines.
     qInstallMessageHandler([](QtMsgType type, QMessageLogContext const&, QString const&) {
-        if (type == QtFatalMsg)
-            refuse_to_start("there is no display on which a window can be opened");
+        if (type != QtFatalMsg)
+            return;
+        std::fputs("trevalon: there is no display on which a window can be opened\n", stderr);
+        std::_Exit(1);
     });
     // Dialogues, the engine's own texts and the form of times in inputs follow the interface, not the computer.
     QLocale::setDefault(QLocale(QLocale::Russian, QLocale::Russia));
@@ -30,7 +27,14 @@ int run_program(int argument_count, char** arguments, std::filesystem::path cons
         application.installTranslator(&translator);
     qInstallMessageHandler(nullptr);
 
-    Dispatcher dispatcher(data_folder, all_commands(), std::move(surroundings));
+    if (!data_folder) {
+        QMessageBox::critical(nullptr, "Trevalon — секретариат",
+            "Программа не может создать папку для своих данных.\n\n"
+            "Проверьте, что на диске есть свободное место и что в домашнюю папку можно записывать файлы, и запустите программу снова.");
+        return 1;
+    }
+
+    Dispatcher dispatcher(*data_folder, all_commands(), std::move(surroundings));
     MainWindow window(dispatcher);
     auto status = application.exec();
     // The last commands still answer to the window.

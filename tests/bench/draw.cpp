@@ -81,6 +81,7 @@ void save_300_starts(benchmark::State& state)
     std::uint32_t revision = 0;
     for (auto _ : state) {
         auto preview = program.call("preview_desktop_draw", { { "programId", program_id }, { "proposal", json::to_value(proposal_after(revision)) } });
+        std::this_thread::sleep_for(std::chrono::milliseconds(state.range(0)));
         auto saved = program.call("save_desktop_draw",
             { { "programId", program_id }, { "proposal", *preview.find("proposal") }, { "token", *preview.find("token") }, { "reason", "Снялась пара" }, { "replaceConfirmed", true } });
         state.SetIterationTime(program.duration_of_last_call.count());
@@ -113,5 +114,6 @@ void write_300_starts_bare(benchmark::State& state)
 }
 
 BENCHMARK(preview_300_starts)->Unit(benchmark::kMillisecond);
-BENCHMARK(save_300_starts)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(save_300_starts)->Unit(benchmark::kMillisecond)->UseManualTime()->ArgName("after_ms")->Arg(0);
+BENCHMARK(save_300_starts)->Unit(benchmark::kMillisecond)->UseManualTime()->ArgName("after_ms")->Arg(1000)->Iterations(20);
 BENCHMARK(write_300_starts_bare)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -94,12 +94,18 @@ TEST_F(Catalog, MeetsForeignAndDamagedFolders)
     fs::create_directory(slots / id(6));
     fs::create_hard_link(slots / id(0) / "workspace.sqlite3", slots / id(6) / "workspace.sqlite3");
     std::ofstream(data / "workspace.sqlite3-wal") << "without its database";
+    fs::create_directory(slots / id(7));
+    std::ofstream(slots / id(7) / "workspace.sqlite3") << "no database";
+    make_slot(id(8), "DROP TABLE local_roster_import; CREATE VIEW local_roster_import AS"
+                     " WITH RECURSIVE number(value) AS (SELECT 1 UNION ALL SELECT value + 1 FROM number) SELECT max(value) AS workspace_id FROM number");
     fs::create_directory(slots / "00000000-0000-4000-8000-00000000000A");
     fs::create_directory(slots / ".staging-0Ab1c2");
 
     // The second name of its database makes the first slot unavailable too.
     auto unavailable = [](std::string const& slot) { return R"({"id":")" + slot + R"(","rosterImported":false,"unavailable":true})"; };
-    EXPECT_EQ(list(), "[" + unavailable(id(0)) + "," + unavailable(id(2)) + "," + unavailable(id(4)) + "," + unavailable(id(5)) + "," + unavailable(id(6)) + "]");
+    EXPECT_EQ(list(), "[" + unavailable(id(0)) + "," + unavailable(id(2)) + "," + unavailable(id(4)) + "," + unavailable(id(5)) + "," + unavailable(id(6)) + "," + unavailable(id(7)) + "," + unavailable(id(8)) + "]");
+    EXPECT_FALSE(fs::exists(slots / id(7) / "workspace.sqlite3-wal"));
+    EXPECT_FALSE(fs::exists(slots / id(8) / "workspace.sqlite3-shm"));
     EXPECT_EQ(find_workspace_slots_by_code(data, any_code), std::vector<WorkspaceSlotMatch> {});
     EXPECT_TRUE(import_workspace_slot(databases, data, spring, any_code));
 

@@ -24,9 +24,7 @@ static int save_again_and_again(std::filesystem::path const& path)
     return failures;
 }
 
-// The engine guards a database with locks that belong to the whole process, and that a process loses when it closes the
-// file anywhere. So this program looks at the slot and imports into others while it saves, and a second program saves
-// into the same database.
+// This program looks at the slot and imports into others while it saves, and a second program saves into the same database.
 TEST(TwoPrograms, LoseNothingOfWhatTheySave)
 {
     TemporaryFolder folder;

@@ -84,15 +84,30 @@ TEST_F(WorkspaceDatabase, OfANewerProgramStaysAsItIs)
     EXPECT_TRUE(read_file(path, 1 << 24).value() == before.first);
 }
 
-TEST_F(WorkspaceDatabase, KeepsItsVersionWhenAMigrationFails)
+TEST_F(WorkspaceDatabase, IsRefusedWithAForeignSchema)
 {
-    create_at_version(7);
-    auto connection = Connection::open(path).value();
-    ASSERT_TRUE(execute_batch(connection, "CREATE TABLE local_draw_lan_rearm (in_the_way)"));
-    EXPECT_FALSE(open_workspace_database(path));
-    EXPECT_EQ(read_pragma_value(connection, "user_version", &Row::column_u32), 7u);
-    EXPECT_EQ(query_one_row(connection, "SELECT COUNT(*) FROM sqlite_schema WHERE name = 'local_draw_lan_failover'", {}, &Row::column_u32), 0u);
+    for (std::uint32_t version : { 0u, 7u, workspace_schema_version }) {
+        for (auto const* change : {
+                 "CREATE TABLE local_score_replica_2 (value)",
+                 "CREATE TABLE mine (value); CREATE TRIGGER silence BEFORE INSERT ON mine BEGIN SELECT RAISE(IGNORE); END",
+                 "CREATE VIEW endless AS WITH RECURSIVE number(value) AS (SELECT 1 UNION ALL SELECT value + 1 FROM number) SELECT max(value) FROM number",
+             }) {
+            create_at_version(version);
+            {
+                auto connection = Connection::open(path).value();
+                ASSERT_TRUE(execute_batch(connection, change));
+            }
+            auto const before = read_file(path, 1 << 24).value();
+            EXPECT_FALSE(open_workspace_database(path));
+            EXPECT_FALSE(open_workspace_database_read_only(path));
+            EXPECT_TRUE(read_file(path, 1 << 24).value() == before);
+        }
+    }
+}
 
+TEST_F(WorkspaceDatabase, IsNotMadeWhereThereIsNoPlace)
+{
+    auto connection = Connection::open_in_memory().value();
     EXPECT_FALSE(run_workspace_migrations(connection, 7, 6));
     EXPECT_FALSE(run_workspace_migrations(connection, 7, workspace_schema_version + 1));
     EXPECT_FALSE(open_workspace_database(folder / "missing" / "workspace.sqlite3"));

@@ -1,7 +1,12 @@
 #include <gtest/gtest.h>
 
 #include <fcntl.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -49,6 +54,36 @@ TEST_F(Files, AppearWholeOrNotAtAll)
     fs::create_directory_symlink(folder, folder / "link");
     EXPECT_FALSE(PendingFile::create(folder / "link"));
     EXPECT_FALSE(PendingFile::create(folder / "missing"));
+}
+
+// NTFS and network folders know neither files without names nor renaming that replaces nothing.
+TEST_F(Files, AppearOnFileSystemsThatCanDoLess)
+{
+    auto const process = fork();
+    if (process == 0) {
+        constexpr auto call = offsetof(seccomp_data, nr);
+        constexpr auto flags = offsetof(seccomp_data, args[2]);
+        sock_filter rules[] {
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, call),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_renameat2, 3, 0),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 0, 3),
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, flags),
+            BPF_JUMP(BPF_JMP | BPF_JSET | BPF_K, O_TMPFILE & ~O_DIRECTORY, 0, 1),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EINVAL),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        };
+        sock_fprog const program { std::size(rules), rules };
+        bool works = prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
+        for (bool is_free : { true, false }) {
+            works &= PendingFile::create(folder).value().publish("report").has_value() == is_free;
+            works &= PendingFolder::create(folder, ".staging-").value().publish("slot").has_value() == is_free;
+        }
+        _exit(works ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(process, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(names().size(), 2);
 }
 
 TEST_F(Files, LeaveNothingBehindWhenTheProgramIsKilled)

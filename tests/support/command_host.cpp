@@ -10,7 +10,8 @@
 //     {"id":1,"command":"get_desktop_draw","arguments":{…},"headers":{…},"body":"base64 of a raw body"}
 // of which only id and command are needed, and every line of the output is an answer,
 //     {"id":1,"ok":…} or {"id":1,"error":…}
-// given as soon as its command ends. The end of the input closes the program as closing its window does.
+// given as soon as its command ends. A line that cannot be read is answered with the id null. The end of the input closes the
+// program as closing its window does.
 
 namespace {
 
@@ -33,6 +34,12 @@ constexpr json::Field line_fields[] {
 };
 json::Table const Line::fields { "Line", json::closed, line_fields };
 
+void print_answer(std::string const& id, Answer const& answer)
+{
+    fmt::print("{{\"id\":{},\"{}\":{}}}\n", id, answer.ok ? "ok" : "error", answer.json);
+    std::fflush(stdout);
+}
+
 Call call_of(Line const& line)
 {
     Call call { .name = line.command, .arguments = json::write(line.arguments) };
@@ -40,10 +47,7 @@ Call call_of(Line const& line)
         call.body = decode_base64(*line.body).value();
     for (auto const& [name, value] : *line.headers.get<json::Value::Object>())
         call.headers.emplace_back(name, *value.get<std::string>());
-    call.answer = [id = json::write(line.id)](Answer const& answer) {
-        fmt::print("{{\"id\":{},\"{}\":{}}}\n", id, answer.ok ? "ok" : "error", answer.json);
-        std::fflush(stdout);
-    };
+    call.answer = [id = json::write(line.id)](Answer const& answer) { print_answer(id, answer); };
     return call;
 }
 
@@ -54,11 +58,9 @@ int main(int argument_count, char** arguments)
     auto const options = HostOptions::read(argument_count, arguments);
     Dispatcher dispatcher(options.data_folder, all_commands(), options.surroundings);
     for (std::string text; std::getline(std::cin, text);) {
-        auto line = json::read<Line>(text);
-        if (!line) {
-            fmt::print(stderr, "{}: {}\n", arguments[0], line.error().message);
-            return 1;
-        }
-        dispatcher.dispatch(call_of(*line));
+        if (auto line = json::read<Line>(text))
+            dispatcher.dispatch(call_of(*line));
+        else
+            print_answer("null", { false, json::write(json::Value(line.error().message)) });
     }
 }
