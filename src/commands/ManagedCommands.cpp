@@ -216,9 +216,9 @@ Result<ManagedWorkspaceOpening> open_managed_workspace(ApplicationCall& call, st
     std::optional claim = TRY(state.scopes.claim_current_workspace());
     auto const slot = std::make_shared<OpenManagedSlot const>(TRY(open_or_confirm_slot(state, claim, slot_id, operator_code)));
 
+    TRY(state.session.stop_background_sessions());
     std::string epoch;
     TRY(state.managed.open(generation, [&]() -> Result<ManagedSession::OpenCopy> {
-        TRY(state.session.stop_background_sessions());
         TRY(state.session.open(slot->roster));
         epoch = TRY(claim->commit(slot->folder));
         return ManagedSession::OpenCopy { epoch, slot, slot->access.status };

@@ -62,12 +62,11 @@ DatabaseResult<> add_rows(RunningSha256& digest, Connection& database, std::stri
     return {};
 }
 
-DatabaseResult<Bytes32> digest_validated_content(std::filesystem::path const& path)
+DatabaseResult<Bytes32> digest_database(std::filesystem::path const& path)
 {
     auto database = TRY(open_workspace_database_read_only(path));
     TRY(execute_batch(database, "PRAGMA temp_store = MEMORY; PRAGMA trusted_schema = OFF"));
     auto reading = TRY(Transaction::begin_reading(database));
-    TRY(validate_backup_schema(database));
     return digest_workspace_content(database);
 }
 
@@ -126,7 +125,7 @@ Result<WorkspaceFingerprint> fingerprint_workspace(std::filesystem::path const& 
     }
     if (!TRY(inspect_plain_file(database)))
         return WorkspaceFingerprint { false, TRY(digest_files(database)) };
-    auto const digest = digest_validated_content(database);
+    auto const digest = digest_database(database);
     if (digest)
         return WorkspaceFingerprint { true, *digest };
     if (!is_about_content(digest.error()))

@@ -110,6 +110,7 @@ Result<ReadBackup> read_managed_backup(ManagedStorage const& storage, std::strin
         return unlocked;
     }));
     auto workspace = TRY(open_managed_backup(unlocked, key, file));
+    storage.databases.close(workspace_database_in(folder));
     auto const current = TRY_OR(fingerprint_workspace(workspace_database_in(folder)), ErrorCode::managed_access_unavailable);
     auto const comparison = !current.is_readable                                                   ? CurrentCopyComparison::Unavailable
         : current.digest == TRY_OR(digest_workspace_content(workspace), ErrorCode::backup_invalid) ? CurrentCopyComparison::Same

@@ -94,7 +94,7 @@ Result<OpenManagedSlot> open_managed_slot(ManagedStorage const& storage, std::st
     auto unlocked = TRY(storage.store.update([&](Authorization& authorization) { return unlock_slot(authorization, storage.gates, slot_id, operator_code); }));
     TRY(unlocked.access.admit(SlotUse::Open));
 
-    auto database = TRY_OR(open_workspace_database(workspace_database_in(folder)), unavailable);
+    auto database = TRY_OR(storage.databases.borrow(workspace_database_in(folder)), unavailable);
     auto roster = TRY(load_granted_roster(database, unlocked.access.grant, unlocked.roster_key));
     auto status = TRY_OR(read_workspace_summary(database), unavailable);
     return OpenManagedSlot { std::move(lock), std::move(folder), std::move(unlocked.access), std::move(roster), std::move(status) };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "managed/SlotAccess.h"
+#include "workspace/WorkspaceDatabases.h"
 
 // Codes that were given out to operators and not used yet. Forgotten with the program, or after an hour.
 class PendingOperatorCodes {
@@ -26,7 +27,8 @@ private:
 // What the program needs to work with competitions on loan. One object for as long as it runs.
 struct ManagedStorage {
     AuthorizationStore store;
-    OrganiserGates gates;
+    WorkspaceDatabases& databases;
+    OrganiserGates gates {};
     PendingOperatorCodes pending_codes {};
 
     std::filesystem::path const& root() const { return store.folder(); }

@@ -33,7 +33,7 @@ struct ApplicationState {
     BreakableMutex account_lock {};
     Account account { web_service };
 
-    ManagedStorage managed_storage { AuthorizationStore(data_folder / managed_workspaces_name), surroundings.organiser };
+    ManagedStorage managed_storage { AuthorizationStore(data_folder / managed_workspaces_name), databases, surroundings.organiser };
     ManagedSession managed {};
 };
 

@@ -71,5 +71,6 @@ protected:
     TemporaryFolder home;
     TestClock clock;
     SigningKey key { { 7 } };
-    ManagedStorage storage { AuthorizationStore(home.path / "data/managed-workspaces"), accept_organiser(key.public_key().value()) };
+    WorkspaceDatabases databases;
+    ManagedStorage storage { AuthorizationStore(home.path / "data/managed-workspaces"), databases, accept_organiser(key.public_key().value()) };
 };

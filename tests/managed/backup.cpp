@@ -29,7 +29,7 @@ protected:
 
 TEST_F(ManagedBackup, TakesThePlaceOfItsCopy)
 {
-    constexpr auto replica = "INSERT INTO local_score_replica VALUES (1, zeroblob(32), printf('%036d', 1))";
+    constexpr auto replica = "INSERT INTO local_score_replica VALUES (1, printf('%036d', 1))";
     auto const slot = install("Кубок").slot_id;
     log(slot, replica);
     auto file = back_up(open_managed_slot(storage, slot, code).value());

@@ -44,7 +44,7 @@ TEST_F(ManagedSlots, OpenWithTheCodeOfTheirOperator)
         EXPECT_EQ(open_managed_slot(storage, test.slot_id, test.code).error(), test.refusal) << test.slot_id << test.code;
 
     // Nor by a program that knows no key of the organiser, such as the shipped one.
-    ManagedStorage const shipped { AuthorizationStore(storage.root()) };
+    ManagedStorage const shipped { AuthorizationStore(storage.root()), databases };
     EXPECT_EQ(open_managed_slot(shipped, access.slot_id, code).error(), ErrorCode::managed_operator_code_invalid);
     EXPECT_TRUE(list_managed_slots(shipped)->at(0).unavailable);
 
@@ -63,7 +63,7 @@ TEST_F(ManagedSlots, MakeWaitWhoGuesses)
     for (int attempt = 0; attempt < 5; ++attempt)
         EXPECT_TRUE(refused(attempt % 2 ? slot : other, "ABCD-EFGH-2345-678A"));
     // Everybody waits a second, in every program and for every copy, but not longer for having asked.
-    ManagedStorage const second_window { AuthorizationStore(storage.root()), storage.gates };
+    ManagedStorage const second_window { AuthorizationStore(storage.root()), databases, storage.gates };
     EXPECT_TRUE(refused(slot, code));
     EXPECT_EQ(open_managed_slot(second_window, slot, code).error(), ErrorCode::managed_operator_code_invalid);
     clock.pass(std::chrono::seconds(1));

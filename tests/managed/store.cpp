@@ -28,7 +28,7 @@ TEST_F(AuthorizationStoreTest, KeepsWhatAFailingStepHasCounted)
     EXPECT_EQ(fail_after_counting().error(), ErrorCode::managed_operator_code_invalid);
     EXPECT_EQ(failures(), 1);
     auto const id = read_installation_id(storage).value();
-    ManagedStorage anew { AuthorizationStore(storage.root()) };
+    ManagedStorage anew { AuthorizationStore(storage.root()), databases };
     EXPECT_EQ(read_installation_id(anew), id);
     EXPECT_EQ(id.size(), 64);
 }
@@ -83,7 +83,7 @@ TEST_F(AuthorizationStoreTest, OpensForItsUserAlone)
     EXPECT_EQ(list_managed_slots(storage).error(), ErrorCode::managed_access_unavailable);
     EXPECT_FALSE(exists(key_file));
     setenv("XDG_CONFIG_HOME", (home.path / "other").c_str(), 1);
-    ManagedStorage other { AuthorizationStore(home.path / "other/managed-workspaces") };
+    ManagedStorage other { AuthorizationStore(home.path / "other/managed-workspaces"), databases };
     EXPECT_TRUE(read_installation_id(other));
     EXPECT_EQ(list_managed_slots(storage).error(), ErrorCode::managed_access_unavailable);
 
@@ -100,7 +100,7 @@ TEST_F(AuthorizationStoreTest, TakesOneStepAfterTheOther)
     std::vector<std::thread> programs;
     for (int program = 0; program < 4; ++program) {
         programs.emplace_back([&] {
-            ManagedStorage own { AuthorizationStore(storage.root()) };
+            ManagedStorage own { AuthorizationStore(storage.root()), databases };
             for (int step = 0; step < 10; ++step) {
                 EXPECT_TRUE(own.store.update([](Authorization& authorization) -> Result<> {
                     ++authorization.state.attempts.failures;
