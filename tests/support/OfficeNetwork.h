@@ -1,7 +1,5 @@
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <fcntl.h>
 #include <net/if.h>
 #include <netinet/in.h>
@@ -20,8 +18,7 @@ public:
     OfficeNetwork()
     {
         auto const user = getuid();
-        if (unshare(user == 0 ? CLONE_NEWNET : CLONE_NEWUSER | CLONE_NEWNET) != 0)
-            throw std::runtime_error("this system gives no network to a test");
+        require(unshare(user == 0 ? CLONE_NEWNET : CLONE_NEWUSER | CLONE_NEWNET) == 0);
         if (user != 0)
             write_file("/proc/self/uid_map", "0 " + std::to_string(user) + " 1");
 
@@ -30,20 +27,26 @@ public:
         auto const set = [&](unsigned long what, std::uint32_t address) {
             sockaddr_in const value { .sin_family = AF_INET, .sin_port = 0, .sin_addr = { htonl(address) }, .sin_zero = {} };
             std::memcpy(&request.ifr_addr, &value, sizeof(value));
-            EXPECT_EQ(ioctl(control, what, &request), 0);
+            require(ioctl(control, what, &request) == 0);
         };
         set(SIOCSIFADDR, 0x0a000001);
         set(SIOCSIFNETMASK, 0xff000000);
         request.ifr_flags = IFF_UP;
-        EXPECT_EQ(ioctl(control, SIOCSIFFLAGS, &request), 0);
+        require(ioctl(control, SIOCSIFFLAGS, &request) == 0);
         close(control);
     }
 
 private:
+    static void require(bool success)
+    {
+        if (!success)
+            throw std::runtime_error("this system gives no network to a test");
+    }
+
     static void write_file(char const* path, std::string const& text)
     {
         auto const file = open(path, O_WRONLY | O_CLOEXEC);
-        EXPECT_EQ(write(file, text.data(), text.size()), static_cast<ssize_t>(text.size()));
+        require(write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size()));
         close(file);
     }
 };
