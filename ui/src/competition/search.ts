@@ -1,6 +1,7 @@
 import type { Roster, RosterEntry, RosterProgram } from '../client/records';
 
-const normalizeSearchText = (text: string) => text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
+export const normalizeSearchText = (text: string) =>
+    text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
 
 interface ProgramMatch {
     program: RosterProgram;

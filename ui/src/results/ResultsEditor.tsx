@@ -1,21 +1,20 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { readErrorCode } from '../client/errors';
 import type { ResultRow, ResultSaveCommand } from '../client/records';
 import { useResultsApi, type JumpingTiming } from '../client/results';
 import { useLoad } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
 import { useLaterFocus } from '../controls/focus';
+import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
 import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
-import { listFields } from './protocolInput';
-import { useEntryForms } from './useEntryForms';
+import { findGap, listFields } from './protocolFields';
 import './results.css';
 
 interface Props extends EditorProps {
-    // Given for a managed working copy: rises when results arrive from the web service. They do not wipe what is typed.
+    // Given for a managed working copy: rises when results arrive from the web service.
     cloudScoreRevision?: number;
 }
 
@@ -27,10 +26,11 @@ export function ResultsEditor(props: Props) {
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
     const { value: state, failure } = results;
     const [selected, setSelected] = useState<string>();
-    const forms = useEntryForms(cloudScoreRevision === undefined);
+    const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
+    useUnsaved(typed.length > 0);
 
     const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
     const entryLabel = (id: string | undefined) => {
@@ -45,44 +45,43 @@ export function ResultsEditor(props: Props) {
 
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
-    const findField = (name: string) =>
-        section.current?.querySelector<HTMLInputElement>(`section.results-form:not([hidden]) [name="${name}"]`);
 
-    function select(performanceId: string) {
+    function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
-        // A protocol that is typed in part goes on at its first gap.
+        // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected.
         focusLater(() => {
-            const fields = state ? listFields(state.profile).map(findField) : [];
-            return fields.find((field) => field?.value === '') ?? fields[0];
+            const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
+            const fields = form ? listFields(form, state!.profile) : [];
+            const gap = findGap(fields);
+            return gap && !(current?.paperConfirmed && gap.name === 'transferred') ? gap : fields[0];
         });
     }
 
-    async function configure(timing: JumpingTiming, timeAllowed: string[]) {
+    async function configure(revision: number, timing: JumpingTiming, timeAllowed: string[]) {
         setStatus(null);
-        const revision = state?.jumpingSetup?.revision ?? 0;
-        results.replace(await api.configureDesktopJumping(program.id, revision, timing, timeAllowed));
+        const configured = await api.configureDesktopJumping(program.id, revision, timing, timeAllowed);
+        results.replace(configured);
         setStatus('Нормы времени сохранены.');
-        focusPair(state?.rows[0]);
+        focusPair(configured.rows[0]);
+        return configured.jumpingSetup;
     }
 
-    async function submit(row: ResultRow, command: ResultSaveCommand, nextField: string) {
+    async function submit({ performanceId }: ResultRow, command: ResultSaveCommand) {
         setStatus(null);
-        const { performanceId } = row;
-        const saved = await api.saveDesktopResult(program.id, performanceId, command).catch((rejection: unknown) => {
-            if (readErrorCode(rejection) === 'results_stale') forms.keep(row);
-            throw rejection;
-        });
+        const focused = document.activeElement;
+        const saved = await api.saveDesktopResult(program.id, performanceId, command);
         results.replace(saved);
-        forms.renew(performanceId);
+        const at = saved.rows.findIndex((row) => row.performanceId === performanceId);
         if (command.paperConfirmed) {
             setStatus('Подтверждённый протокол сохранён, результат рассчитан.');
-            const at = saved.rows.findIndex((row) => row.performanceId === performanceId);
-            focusPair(saved.rows[at + 1] ?? saved.rows[at]);
+            // The operator may have gone on to type meanwhile.
+            if ([focused, document.body].includes(document.activeElement))
+                focusPair(saved.rows[at + 1] ?? saved.rows[at]);
         } else {
             setStatus('Черновик сохранён.');
-            focusLater(() => findField(nextField));
         }
+        return saved.rows[at]!.current!;
     }
 
     const refresh = async () => results.replace(await api.getDesktopResults(program.id));
@@ -103,18 +102,23 @@ export function ResultsEditor(props: Props) {
     const isJumping = state?.profile.discipline === 'show_jumping';
     const canEnter = !isJumping || state.jumpingSetup !== null;
     // What is typed for a pair stays in its form, hidden, while another pair is chosen.
-    const isOpen = (row: ResultRow) => row.performanceId === selected || forms.isTyped(row);
+    const isOpen = ({ performanceId: id }: ResultRow) => id === selected || typed.includes(id);
     const renderForm = (row: ResultRow) => (
         <ProtocolEntryForm
-            key={forms.keyOf(row)}
+            key={row.performanceId}
             state={state!}
             row={row}
             label={entryLabel(row.entryIds[0])}
             hidden={row.performanceId !== selected}
             busy={saving}
             onBusyChange={onSavingChange}
-            onTyped={(typed) => forms.noteTyped(row, typed)}
-            submit={(command, nextField) => submit(row, command, nextField)}
+            onTyped={(holds) =>
+                setTyped((typed) => [
+                    ...typed.filter((id) => id !== row.performanceId),
+                    ...(holds ? [row.performanceId] : []),
+                ])
+            }
+            submit={(command) => submit(row, command)}
             history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
             latest={async () => {
                 const { rows, jumpingSetup } = await api.getDesktopResults(program.id);
@@ -122,10 +126,7 @@ export function ResultsEditor(props: Props) {
                 return { current: latest?.current ?? null, setup: jumpingSetup };
             }}
             acceptSetup={(jumpingSetup) => results.replace({ ...state!, jumpingSetup })}
-            refresh={async () => {
-                await refresh();
-                forms.renew(row.performanceId);
-            }}
+            refresh={refresh}
         />
     );
     const titleId = `results-${program.id}`;
@@ -158,7 +159,6 @@ export function ResultsEditor(props: Props) {
                 <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
                     {isJumping && !readOnly && (
                         <JumpingTimeNormsForm
-                            key={`${state.jumpingSetup?.revision} ${state.rows.some(({ current }) => current)}`}
                             state={state}
                             busy={saving}
                             onBusyChange={onSavingChange}
@@ -183,7 +183,7 @@ export function ResultsEditor(props: Props) {
                         entryLabel={entryLabel}
                         classNames={classNames}
                         selected={selected}
-                        isTyped={forms.isTyped}
+                        typed={typed}
                         disabled={saving || !canEnter}
                         onSelect={readOnly ? undefined : select}
                     />
