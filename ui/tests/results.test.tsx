@@ -1,11 +1,12 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
-import { refuse, roster, startProgram } from './support/program';
+import { refuse, roster, startProgram, transferCode } from './support/program';
 
 const judges = (['H', 'C', 'B'] as const).map((position) => ({
     id: position,
@@ -388,6 +389,53 @@ test('what is typed for a pair waits there while another pair is chosen, until i
     expect(unsaved()).toBe(1);
 });
 
+test('closing asks before it drops what is typed', async () => {
+    const { named } = startResults(dressage);
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+    const holdsWindow = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+    render(<DesktopApp />);
+    await user.click((await screen.findAllByRole('button', { name: 'Открыть по коду' }))[0]!);
+    await user.type(screen.getByLabelText('Код переноса'), `${transferCode}{Enter}`);
+    await press('Результаты — Средний приз');
+    await press('Орлов Пётр · Буран');
+    expect(holdsWindow()).toBe(false);
+    await user.keyboard('7');
+    expect(holdsWindow()).toBe(true);
+    await press('Закрыть состав');
+    expect(confirm).toHaveBeenCalledWith('Есть несохранённые протоколы. Закрыть без сохранения?');
+    expect(named('lock_desktop_roster')).toEqual([]);
+
+    confirm.mockReturnValue(true);
+    await press('Закрыть состав');
+    await screen.findByRole('heading', { name: 'Соревнования' });
+    expect(holdsWindow()).toBe(false);
+});
+
+test('the keys find a pair by its place, number or name, and lead back to it', async () => {
+    const rows = [{ ...row('p2', 1), startNumber: '87' }, row('p1', 12)];
+    startResults({ ...dressage, rows });
+    render(<Editor id="dressage" />);
+    const [first, second] = ['Орлов Пётр · Буран', 'Семёнова Анна · Алмаз'];
+    (await screen.findByRole('button', { name: first })).focus();
+    for (const [keys, found] of [
+        ['{ArrowDown}', second],
+        ['{ArrowDown}', second],
+        ['{Home}', first],
+        ['12', second],
+        ['{ArrowUp}', first],
+        ['семенова а', second],
+        ['{ArrowUp}{End}', second],
+        ['{ArrowUp}{ArrowDown}87', first],
+    ] as const) {
+        await user.keyboard(keys);
+        expect(focused(), keys).toBe(found);
+    }
+    await user.keyboard('{Enter}7{Escape}');
+    expect(focused()).toBe(first);
+    await user.tab();
+    expect(focused()).toBe('mark:H:1');
+});
+
 test('results that arrive from elsewhere leave alone what is typed', async () => {
     const { save } = startResults(dressage);
     const { rerender } = render(<Editor id="dressage" cloudScoreRevision={1} />);
@@ -431,17 +479,50 @@ test('the norms of time open the entry of jumping results, until the first of th
     expect(screen.queryByRole('button', { name: 'Сохранить нормы' })).toBeNull();
 });
 
-test('norms that changed elsewhere are loaded without losing the protocol that is being typed', async () => {
-    const { commands, stored } = startResults(jumping);
-    const answer = commands.get_desktop_results!;
-    commands.configure_desktop_jumping = () => refuse('results_stale', 'Открытая редакция устарела.');
+test('a protocol that cannot be computed leads to what it lacks', async () => {
+    const { commands } = startResults(jumping);
+    commands.save_desktop_result = () => refuse('results_incomplete', 'Укажите данные бумажного протокола.');
     render(<Editor id="jumping" />);
     await press('Лебедева Ольга · Вихрь');
+    await user.keyboard('44,1{Enter}0{Enter}0{Enter}1');
+    const [first, second] = screen.getAllByLabelText('Падение') as [HTMLElement, HTMLElement];
+    await user.selectOptions(first, 'Нет');
+    await user.type(screen.getAllByLabelText('Повалы')[1]!, '1');
+    await user.type(field('Имя оператора'), 'Анна{Enter} ');
+    const confirm = async () => {
+        await press('Сохранить подтверждённый протокол и рассчитать');
+        await screen.findByRole('alert');
+    };
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('disposition'));
+    await user.selectOptions(field('Решение по выступлению'), 'retired');
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('waterFaults:1')); // there is no time of the second phase
+    await user.selectOptions(field('Решение по выступлению'), 'score');
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('elapsed:1'));
+    await user.selectOptions(second, 'Да');
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('waterFaults:1'));
+});
+
+test('norms that changed elsewhere are loaded without losing the protocol that is being typed', async () => {
+    const { commands, stored, named } = startResults(jumping);
+    const answer = commands.get_desktop_results!;
+    commands.configure_desktop_jumping = () => refuse('results_stale', 'Открытая редакция устарела.');
+    const { rerender } = render(<Editor id="jumping" />);
+    await press('Лебедева Ольга · Вихрь');
     await user.keyboard('44,1');
+    await user.type(field('Норма времени фазы 1, с'), '{Control>}a{/Control}47');
     stored.jumpingSetup = { ...jumping.jumpingSetup!, revision: 2, timeAllowed: ['46.000', '31.000'] };
+    rerender(<Editor id="jumping" visible={false} />);
+    rerender(<Editor id="jumping" />);
+    await screen.findByText('Норма 46,000 с', { exact: false });
+    expect(field('Норма времени фазы 1, с').value).toBe('47');
 
     await press('Сохранить нормы');
     expect((await screen.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
+    expect(named('configure_desktop_jumping')[0]!.args.expectedRevision).toBe(1);
     commands.get_desktop_results = () => refuse('storage_unavailable', 'Диск недоступен.');
     await press('Загрузить актуальные нормы');
     expect((await screen.findByRole('alert')).textContent).toBe('Не удалось обновить нормы времени.');

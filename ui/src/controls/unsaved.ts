@@ -19,5 +19,7 @@ export function useUnsaved(unsaved: boolean) {
 export const mayClose = () => holders.size === 0 || window.confirm(question);
 
 window.addEventListener('beforeunload', (event) => {
-    if (holders.size > 0) event.returnValue = question;
+    if (holders.size === 0) return;
+    event.preventDefault();
+    event.returnValue = question; // the window's engine heeds only this
 });

@@ -20,6 +20,11 @@ export function PerformanceTable(props: Props) {
     return (
         <section className="card roster-program" aria-label="Выступления">
             <h3>Выступления</h3>
+            {onSelect && rows.length > 0 && (
+                <p className="muted">
+                    К паре ведут стрелки, её номер или фамилия. Enter открывает протокол, Esc возвращает к списку.
+                </p>
+            )}
             {rows.length === 0 ? (
                 <p>В программе нет допущенных пар.</p>
             ) : (
@@ -86,28 +91,25 @@ function usePairKeys(rows: ResultRow[], labelOf: (row: ResultRow) => string) {
     const search = useRef({ text: '', endsAt: 0 });
     const indexOf = (id?: string) => rows.findIndex(({ performanceId }) => performanceId === id);
 
-    function find(text: string) {
-        const starts = (row: ResultRow) => normalizeSearchText(labelOf(row)).startsWith(text);
-        return [
+    const find = (text: string) =>
+        [
             rows.findIndex(({ startNumber }) => startNumber === text),
             rows.findIndex(({ position }) => String(position) === text),
-            rows.findIndex(starts),
+            rows.findIndex((row) => normalizeSearchText(labelOf(row)).startsWith(text)),
         ].find((at) => at >= 0);
-    }
 
     function move(event: KeyboardEvent<HTMLElement>) {
-        const { key, ctrlKey, altKey, metaKey } = event;
-        if (ctrlKey || altKey || metaKey) return;
+        const { key, timeStamp, ctrlKey, altKey, metaKey } = event;
         const at = indexOf((event.target as HTMLButtonElement).value);
+        const text = (timeStamp < search.current.endsAt ? search.current.text : '') + key;
         const steps: Record<string, number> = { ArrowUp: at - 1, ArrowDown: at + 1, Home: 0, End: rows.length - 1 };
         let next = steps[key];
-        const isLater = event.timeStamp > search.current.endsAt;
-        if (key.length === 1 && !(key === ' ' && isLater)) {
-            const text = (isLater ? '' : search.current.text) + key;
-            search.current = { text, endsAt: event.timeStamp + 1000 };
+        search.current.endsAt = 0;
+        if (key.length === 1 && text !== ' ') {
+            search.current = { text, endsAt: timeStamp + 1000 };
             next = find(normalizeSearchText(text)) ?? at;
         }
-        if (next === undefined) return;
+        if (next === undefined || ctrlKey || altKey || metaKey) return;
         event.preventDefault();
         event.currentTarget.querySelectorAll('button')[next]?.focus();
     }

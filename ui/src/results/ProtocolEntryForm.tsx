@@ -37,6 +37,7 @@ interface Props {
     busy: boolean;
     onBusyChange: (busy: boolean) => void;
     onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
+    onLeave: () => void; // what is typed stays here
     submit: (command: ResultSaveCommand) => Promise<SavedResult>;
     history: () => Promise<SavedResult[]>;
     latest: () => Promise<LatestState>;
@@ -47,8 +48,21 @@ interface Props {
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
 // the program computes the result. Its fields stay usable while it is saved.
 export function ProtocolEntryForm(props: Props) {
-    const { state, row, label, hidden, busy, onBusyChange, onTyped, submit, history, latest, acceptSetup, refresh } =
-        props;
+    const {
+        state,
+        row,
+        label,
+        hidden,
+        busy,
+        onBusyChange,
+        onTyped,
+        onLeave,
+        submit,
+        history,
+        latest,
+        acceptSetup,
+        refresh,
+    } = props;
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
@@ -99,6 +113,7 @@ export function ProtocolEntryForm(props: Props) {
     }
 
     function handleKey(event: KeyboardEvent) {
+        if (event.key === 'Escape') return onLeave();
         const fields = listFields(form.current!, profile);
         if (event.key !== 'Enter' || event.target !== fields.at(-1)) return moveByKey(event, fields);
         event.preventDefault();

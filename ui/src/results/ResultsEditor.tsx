@@ -118,6 +118,7 @@ export function ResultsEditor(props: Props) {
                     ...(holds ? [row.performanceId] : []),
                 ])
             }
+            onLeave={() => focusPair(row)}
             submit={(command) => submit(row, command)}
             history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
             latest={async () => {
