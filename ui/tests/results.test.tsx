@@ -290,6 +290,37 @@ test('what is typed while a protocol is saved belongs to the next save', async (
     ]);
 });
 
+test('the next pair can be entered while a protocol is confirmed, and a refusal is not missed', async () => {
+    const { commands } = startResults(dressage);
+    const answer = commands.save_desktop_result!;
+    let finish = (_refusal?: string) => {};
+    commands.save_desktop_result = async (...call) => {
+        const refusal = await new Promise<string | undefined>((resolve) => (finish = resolve));
+        return refusal ? refuse('storage_unavailable', refusal) : answer(...call);
+    };
+    const enter = async (mark: string) => {
+        await user.keyboard(`${mark}{Enter}`.repeat(6));
+        await user.selectOptions(field('Решение по выступлению'), 'score');
+        await user.keyboard('{Enter}0{Enter}0{Enter}Анна{Enter} {Enter}{Enter}');
+    };
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await enter('7');
+    await user.keyboard('{Enter}8');
+    finish();
+    await screen.findByText('Подтверждённый протокол сохранён, результат рассчитан.');
+    expect(focused()).toBe('mark:H:1');
+    expect((document.activeElement as HTMLInputElement).value).toBe('8');
+
+    await enter('{Backspace}8');
+    await user.keyboard('{Home}{Enter}');
+    finish('Диск недоступен.');
+    const alert = await screen.findByText('Протокол не сохранён: Семёнова Анна · Алмаз. Откройте его снова.');
+    await press('Семёнова Анна · Алмаз');
+    expect(alert.isConnected).toBe(false);
+    screen.getByText('Диск недоступен.');
+});
+
 test('a save after that of another operator loses neither', async () => {
     const { saved, save } = startResults(dressage);
     render(<Editor id="dressage" />);

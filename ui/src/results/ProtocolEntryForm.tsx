@@ -38,7 +38,7 @@ interface Props {
     onBusyChange: (busy: boolean) => void;
     onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
     onLeave: () => void; // what is typed stays here
-    submit: (command: ResultSaveCommand) => Promise<SavedResult>;
+    submit: (command: ResultSaveCommand, hasGaps: boolean) => Promise<SavedResult>;
     history: () => Promise<SavedResult[]>;
     latest: () => Promise<LatestState>;
     acceptSetup: (setup: JumpingSetup) => void;
@@ -168,8 +168,9 @@ export function ProtocolEntryForm(props: Props) {
                 );
             return readErrorMessage(rejection, 'Не удалось сохранить протокол.');
         };
+        const hasGaps = findGap(listFields(form.current!, profile)) !== undefined;
         void action.run({ status: 'Сохраняем протокол…', failure: explain }, async () =>
-            protocol.settle(await submit(command), texts),
+            protocol.settle(await submit(command, hasGaps), texts),
         );
     }
 

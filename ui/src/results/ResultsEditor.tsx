@@ -28,6 +28,9 @@ export function ResultsEditor(props: Props) {
     const [selected, setSelected] = useState<string>();
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
+    const [unsaved, setUnsaved] = useState<ResultRow | null>(null); // refused when the operator had gone on already
+    const shown = useRef(selected);
+    shown.current = selected;
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
     useUnsaved(typed.length > 0);
@@ -49,6 +52,7 @@ export function ResultsEditor(props: Props) {
     function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
+        if (unsaved?.performanceId === performanceId) setUnsaved(null);
         // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected.
         focusLater(() => {
             const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
@@ -67,21 +71,28 @@ export function ResultsEditor(props: Props) {
         return configured.jumpingSetup;
     }
 
-    async function submit({ performanceId }: ResultRow, command: ResultSaveCommand) {
+    // A protocol without gaps lets the operator go on to the next pair at once. Others may come back to be completed.
+    async function submit(row: ResultRow, command: ResultSaveCommand, hasGaps: boolean) {
         setStatus(null);
+        const { performanceId } = row;
+        const at = state!.rows.findIndex((row) => row.performanceId === performanceId);
+        const goOn = () => command.paperConfirmed && focusPair(state!.rows[at + 1] ?? row);
+        if (!hasGaps) goOn();
         const focused = document.activeElement;
-        const saved = await api.saveDesktopResult(program.id, performanceId, command);
-        results.replace(saved);
-        const at = saved.rows.findIndex((row) => row.performanceId === performanceId);
-        if (command.paperConfirmed) {
-            setStatus('Подтверждённый протокол сохранён, результат рассчитан.');
-            // The operator may have gone on to type meanwhile.
-            if ([focused, document.body].includes(document.activeElement))
-                focusPair(saved.rows[at + 1] ?? saved.rows[at]);
-        } else {
-            setStatus('Черновик сохранён.');
+        try {
+            const saved = await api.saveDesktopResult(program.id, performanceId, command);
+            results.replace(saved);
+            setStatus(
+                command.paperConfirmed
+                    ? 'Подтверждённый протокол сохранён, результат рассчитан.'
+                    : 'Черновик сохранён.',
+            );
+            if (hasGaps && [focused, document.body].includes(document.activeElement)) goOn();
+            return saved.rows.find((row) => row.performanceId === performanceId)!.current!;
+        } catch (rejection) {
+            if (shown.current !== performanceId) setUnsaved(row);
+            throw rejection;
         }
-        return saved.rows[at]!.current!;
     }
 
     const refresh = async () => results.replace(await api.getDesktopResults(program.id));
@@ -119,7 +130,7 @@ export function ResultsEditor(props: Props) {
                 ])
             }
             onLeave={() => focusPair(row)}
-            submit={(command) => submit(row, command)}
+            submit={(command, hasGaps) => submit(row, command, hasGaps)}
             history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
             latest={async () => {
                 const { rows, jumpingSetup } = await api.getDesktopResults(program.id);
@@ -142,6 +153,11 @@ export function ResultsEditor(props: Props) {
                 {status && (
                     <p role="status" className="results-saved" onAnimationEnd={() => setStatus(null)}>
                         {status}
+                    </p>
+                )}
+                {unsaved && (
+                    <p role="alert" className="results-unsaved">
+                        Протокол не сохранён: {entryLabel(unsaved.entryIds[0])}. Откройте его снова.
                     </p>
                 )}
             </header>
@@ -185,7 +201,7 @@ export function ResultsEditor(props: Props) {
                         classNames={classNames}
                         selected={selected}
                         typed={typed}
-                        disabled={saving || !canEnter}
+                        disabled={!canEnter}
                         onSelect={readOnly ? undefined : select}
                     />
                     {canEnter && !readOnly && state.rows.filter(isOpen).map(renderForm)}
