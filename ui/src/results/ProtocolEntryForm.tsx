@@ -38,6 +38,7 @@ interface Props {
     onBusyChange: (busy: boolean) => void;
     onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
     onLeave: () => void; // what is typed stays here
+    // While it runs, the operator may go on here or, when the protocol has no gaps, to the next pair.
     submit: (command: ResultSaveCommand, hasGaps: boolean) => Promise<SavedResult>;
     history: () => Promise<SavedResult[]>;
     latest: () => Promise<LatestState>;
@@ -72,7 +73,11 @@ export function ProtocolEntryForm(props: Props) {
     const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such
     const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
 
-    useEffect(() => onTyped(isTyped), [isTyped]);
+    useEffect(() => {
+        if (!isTyped) return;
+        onTyped(true);
+        return () => onTyped(false);
+    }, [isTyped]);
 
     // Where the operator is, what is typed next replaces the text, also when a save has just written it anew.
     useLayoutEffect(() => {
@@ -91,10 +96,8 @@ export function ProtocolEntryForm(props: Props) {
 
     function type({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) {
         const { name, value } = target;
-        protocol.type(
-            name,
-            target instanceof HTMLInputElement && target.type === 'checkbox' && !target.checked ? '' : value,
-        );
+        const isUnticked = target.type === 'checkbox' && !(target as HTMLInputElement).checked;
+        protocol.type(name, isUnticked ? '' : value);
         if (!wrong.includes(name) || findWrongValue(name, value, state)) return;
         setWrong(wrong.filter((other) => other !== name));
         action.setProblem(null);

@@ -28,7 +28,7 @@ export function ResultsEditor(props: Props) {
     const [selected, setSelected] = useState<string>();
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
-    const [unsaved, setUnsaved] = useState<ResultRow | null>(null); // refused when the operator had gone on already
+    const [refused, setRefused] = useState<ResultRow | null>(null); // when the operator had gone on to another pair
     const shown = useRef(selected);
     shown.current = selected;
     const section = useRef<HTMLElement>(null);
@@ -52,7 +52,7 @@ export function ResultsEditor(props: Props) {
     function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
-        if (unsaved?.performanceId === performanceId) setUnsaved(null);
+        if (refused?.performanceId === performanceId) setRefused(null);
         // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected.
         focusLater(() => {
             const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
@@ -90,7 +90,7 @@ export function ResultsEditor(props: Props) {
             if (hasGaps && [focused, document.body].includes(document.activeElement)) goOn();
             return saved.rows.find((row) => row.performanceId === performanceId)!.current!;
         } catch (rejection) {
-            if (shown.current !== performanceId) setUnsaved(row);
+            if (shown.current !== performanceId) setRefused(row);
             throw rejection;
         }
     }
@@ -123,11 +123,10 @@ export function ResultsEditor(props: Props) {
             hidden={row.performanceId !== selected}
             busy={saving}
             onBusyChange={onSavingChange}
-            onTyped={(holds) =>
-                setTyped((typed) => [
-                    ...typed.filter((id) => id !== row.performanceId),
-                    ...(holds ? [row.performanceId] : []),
-                ])
+            onTyped={(isTyped) =>
+                setTyped((typed) =>
+                    isTyped ? [...typed, row.performanceId] : typed.filter((id) => id !== row.performanceId),
+                )
             }
             onLeave={() => focusPair(row)}
             submit={(command, hasGaps) => submit(row, command, hasGaps)}
@@ -155,9 +154,9 @@ export function ResultsEditor(props: Props) {
                         {status}
                     </p>
                 )}
-                {unsaved && (
-                    <p role="alert" className="results-unsaved">
-                        Протокол не сохранён: {entryLabel(unsaved.entryIds[0])}. Откройте его снова.
+                {refused && (
+                    <p role="alert" className="results-refused">
+                        Протокол не сохранён: {entryLabel(refused.entryIds[0])}. Откройте его снова.
                     </p>
                 )}
             </header>
