@@ -7,6 +7,8 @@
 #include <QIcon>
 #include <QMessageBox>
 
+#include <utility>
+
 MainWindow::MainWindow(Dispatcher& dispatcher)
     : m_page(&m_profile, dispatcher)
     , m_bridge(m_page, dispatcher)
