@@ -47,6 +47,11 @@ Result<> clean(Connection& copy, CoordinatorClaims claims)
 
 }
 
+WorkspaceError too_large_for_backup()
+{
+    return { ErrorCode::backup_writing_failed, "Соревнование слишком велико для резервной копии." };
+}
+
 Result<Connection> copy_for_backup(Connection& workspace, CoordinatorClaims claims)
 {
     constexpr auto failure = ErrorCode::backup_writing_failed;
@@ -55,7 +60,7 @@ Result<Connection> copy_for_backup(Connection& workspace, CoordinatorClaims clai
     std::uint64_t page_count = TRY(read_pragma_value(workspace, "page_count", &Row::column_u32));
     auto page_size = TRY(read_pragma_value(workspace, "page_size", &Row::column_u32));
     if (page_count * page_size > greatest_backup_size)
-        return fail(failure);
+        return fail(too_large_for_backup());
 
     auto copy = TRY_OR(open_scratch_database(), failure);
     TRY_OR(execute_batch(copy, "PRAGMA page_size = " + std::to_string(page_size)), failure);
@@ -72,6 +77,8 @@ Result<Bytes> pack_backup_image(Connection& copy)
     sqlite3_int64 size = 0;
     std::unique_ptr<unsigned char, decltype(&sqlite3_free)> serialized { sqlite3_serialize(copy.handle(), "main", &size, 0), sqlite3_free };
     ByteView image { serialized.get(), serialized ? static_cast<std::size_t>(size) : 0 };
+    if (image.size() > greatest_backup_size)
+        return fail(too_large_for_backup());
     if (!is_backup_image(image))
         return fail(ErrorCode::backup_writing_failed);
     return Bytes(image.begin(), image.end());

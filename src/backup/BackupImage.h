@@ -8,6 +8,9 @@
 
 constexpr std::size_t greatest_backup_size = 64 << 20;
 
+// What the operator is told of a competition that has grown past it.
+WorkspaceError too_large_for_backup();
+
 // An image may be as old as the first schema with results.
 constexpr std::uint32_t oldest_backup_version = 4;
 

@@ -139,7 +139,7 @@ Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition
     auto magic = format.magic();
     auto sealed = TRY_OR(competition.seal(bytes_of(format.context), TRY(pack_backup_image(copy))), failure);
     if (magic.size() + sealed.size() > greatest_backup_size)
-        return fail(failure);
+        return fail(too_large_for_backup());
     auto file = TRY(backup_files.create_file(workspace_folder, format.name_prefix, format.extension));
     TRY(file.append(magic));
     TRY(file.append(sealed));

@@ -3,8 +3,12 @@
 #include "Printing.h"
 
 #include <QAction>
+#include <QCoreApplication>
 #include <QIcon>
 #include <QWebEngineSettings>
+#include <QMessageBox>
+
+#include <utility>
 
 MainWindow::MainWindow(Dispatcher& dispatcher)
     : m_page(&m_profile, dispatcher)
@@ -25,6 +29,7 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
 
     // The page has codes to copy. It can't read what others have put there.
     m_page.settings()->setAttribute(QWebEngineSettings::JavascriptCanAccessClipboard, true);
+    QObject::connect(&m_page, &QWebEnginePage::windowCloseRequested, &m_view, [] { QCoreApplication::exit(); });
 
     m_view.setWindowTitle("Trevalon — секретариат");
     m_view.setWindowIcon(QIcon(":/shell/icon.png"));
@@ -33,6 +38,15 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
     offer_text_menu();
     load_page();
     m_view.show();
+}
+
+bool MainWindow::Page::javaScriptConfirm(QUrl const&, QString const& question)
+{
+    // The engine has a text of its own for a page that does not want to be closed.
+    auto const* text = "Есть несохранённые протоколы. Закрыть без сохранения?";
+    auto* view = QWebEngineView::forPage(this);
+    return QMessageBox::question(view, view->windowTitle(), std::exchange(m_is_closing, false) ? text : question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+        == QMessageBox::Yes;
 }
 
 void MainWindow::offer_text_menu()

@@ -3,6 +3,7 @@
 #include "CommandBridge.h"
 #include "PageServer.h"
 
+#include <QCloseEvent>
 #include <QDir>
 #include <QWebEngineProfile>
 #include <QWebEngineView>
@@ -22,6 +23,13 @@ private:
         {
         }
 
+        // The page may hold what is not saved. windowCloseRequested follows unless the user then wants to stay.
+        void request_close()
+        {
+            m_is_closing = true;
+            triggerAction(RequestClose);
+        }
+
     private:
         // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
         bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }
@@ -36,8 +44,29 @@ private:
             return files;
         }
 
+        bool javaScriptConfirm(QUrl const&, QString const& question) override;
+
         Dispatcher& m_dispatcher;
+        bool m_is_closing { false };
         QString m_last_folder { QDir::homePath() };
+    };
+
+    class View : public QWebEngineView {
+    public:
+        explicit View(Page& page)
+            : QWebEngineView(&page)
+            , m_page(page)
+        {
+        }
+
+    private:
+        void closeEvent(QCloseEvent* event) override
+        {
+            event->ignore();
+            m_page.request_close();
+        }
+
+        Page& m_page;
     };
 
     void load_page();
@@ -47,6 +76,6 @@ private:
     PageServer m_page_server;
     QWebEngineProfile m_profile; // without a name it keeps nothing on disk
     Page m_page;
-    QWebEngineView m_view { &m_page };
+    View m_view { m_page };
     CommandBridge m_bridge;
 };

@@ -169,7 +169,7 @@ TEST(DesktopBackup, IsNotSavedOfWhatCannotBeRestored)
     workspace.add("DROP INDEX extra");
     EXPECT_TRUE(workspace.save());
     workspace.add("CREATE TABLE extra AS SELECT zeroblob(67108864); DROP TABLE extra");
-    EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
+    EXPECT_EQ(workspace.save().error(), too_large_for_backup());
 }
 
 // Which kinds of files the computers may write at each step from the first reserve to the second.

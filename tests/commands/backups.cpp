@@ -129,3 +129,31 @@ TEST(Backups, LetAnotherOfficeGoOnWhereTheFirstOneStopped)
     correction.reason = "Ошибка переноса";
     save(other_office, "Две фазы", correction);
 }
+
+// Each is saved as a draft, and then confirmed. The test enters a few of the longest ones and reckons up.
+TEST(Backups, HoldAThousandDressageProtocols)
+{
+    ProgramSketch program { .name = "Езда", .profile = "pony_1_4_2016", .judges = { { JudgingPanel::C, "Орлова" }, { JudgingPanel::H, "Ким" }, { JudgingPanel::B, "Ершов" } } };
+    for (auto const* horse : { "Гранит", "Туман", "Вереск", "Изюм", "Янтарь", "Полночь", "Кекс", "Маркиза", "Буран", "Алмаз" })
+        program.starts.push_back({ "Белова Анна", horse });
+    TestProgram office;
+    office.call("import_desktop_roster", package_and_code(make_roster(RosterSketch { .programs = { program } }), any_code));
+    auto size_of_backup = [&] { return read_backup(office.call<SavedFileLocation>("save_desktop_backup")).size(); };
+    auto const size_before = size_of_backup();
+
+    auto const view = office.call<DesktopResultsView>("get_desktop_results", { { "programId", sketched_id("Езда") } });
+    DesktopResultInput::Dressage input;
+    for (auto const& judge : view.profile.assignments) {
+        auto& sheet = input.sheets.emplace_back(judge.id);
+        for (auto const& element : view.profile.elements)
+            sheet.marks.push_back({ element.id, "7.500" });
+    }
+    for (auto const& row : view.rows) {
+        for (auto record : { std::optional<DesktopDressageRecord> {}, std::optional(DesktopDressageRecord {}) }) {
+            input.official_record = record;
+            DesktopResultSaveCommand const command { .expected_revision = record ? 1U : 0U, .input = { input }, .paper_confirmed = record.has_value(), .operator_name = "Константинова Анна" };
+            office.call("save_desktop_result", { { "programId", sketched_id("Езда") }, { "performanceId", row.performance_id }, { "command", json::to_value(command) } });
+        }
+    }
+    EXPECT_LT((size_of_backup() - size_before) / view.rows.size() * 1000, 64 << 20);
+}

@@ -234,8 +234,11 @@ TEST_F(Results, OfOtherProgramsStayReadableBesideADamagedOne)
     save(walk_of_anna, { .input = draft });
     save(ira, { .input = draft });
     auto database = open_workspace_database(program.data_folder.path / "workspace.sqlite3").value();
-    EXPECT_TRUE(execute_batch(database, "DROP TRIGGER local_result_revision_no_update"));
-    execute_statement_with_params(database, "UPDATE local_result_revision SET sealed_record = zeroblob(99) WHERE performance_id = ?1", { sketched_performance_id("Шаг", "Белова", "Гранит") }).value();
+    // The program opens no database that lacks a trigger.
+    EXPECT_TRUE(without_trigger(database, "local_result_revision_no_update", [&]() -> Result<> {
+        TRY(execute_statement_with_params(database, "UPDATE local_result_revision SET sealed_record = zeroblob(99) WHERE performance_id = ?1", { sketched_performance_id("Шаг", "Белова", "Гранит") }));
+        return {};
+    }));
 
     EXPECT_EQ(program.refusal("get_desktop_results", { { "programId", sketched_id("Шаг") } }), "storage_unavailable");
     EXPECT_EQ(program.refusal("get_desktop_result_history", walk_of_anna), "storage_unavailable");

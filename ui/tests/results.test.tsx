@@ -1,11 +1,12 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
-import { refuse, roster, startProgram } from './support/program';
+import { refuse, roster, startProgram, transferCode } from './support/program';
 
 const judges = (['H', 'C', 'B'] as const).map((position) => ({
     id: position,
@@ -159,34 +160,52 @@ test('typed protocols are read with their gaps, or refused with what is wrong in
     expect(findWrongValue('mark:C:1', '7,5', dressage)).toBeNull();
 });
 
-test('the keys lead through the sheets judge by judge, and a draft keeps the place and the gaps', async () => {
+test('the keys lead through the sheets judge by judge, leave out no exercise, and save at the end', async () => {
     const { saved } = startResults(dressage);
     render(<Editor id="dressage" />);
     await press('Орлов Пётр · Буран');
     expect(focused()).toBe('mark:H:1');
 
-    await user.keyboard('7,5{Tab}8{Tab}6.5{Enter}');
-    await screen.findByText('Черновик сохранён.');
-    expect(saved).toHaveLength(1);
-    expect(saved[0]).toMatchObject({ expectedRevision: 0, paperConfirmed: false, operatorName: null, reason: null });
-    expect(marksOf(saved[0])).toEqual([
-        ['7.500', '8.000'],
-        ['6.500', null],
-        [null, null],
-    ]);
-    await waitFor(() => expect(focused()).toBe('mark:C:2'));
-    expect(field('Оценка C, 1 · Шаг').value).toBe('6,500');
-
-    await user.keyboard('75{Tab}');
+    await user.keyboard('7,5{Enter}{Enter}8{Enter}6.5{Tab}75{Enter}');
     expect(screen.getByRole('alert').textContent).toMatch(/^Оценка судьи C, упражнение 2\./);
     expect(focused()).toBe('mark:B:1');
-    await user.keyboard('{Enter}');
-    expect(saved).toHaveLength(1);
+    await press('Сохранить черновик');
     expect(focused()).toBe('mark:C:2');
     await user.keyboard('7,5');
     expect(screen.queryByRole('alert')).toBeNull();
-    await user.keyboard('{Tab}8{Tab}9{Tab}');
+
+    await user.keyboard('{Enter}{ArrowDown}9{ArrowUp}{Tab}{Enter}');
     expect(focused()).toBe('disposition');
+    await user.keyboard('{Enter}Анна{Enter}');
+    expect(focused()).toBe('transferred');
+    expect(saved).toHaveLength(0);
+    await user.keyboard('{Enter}');
+    await screen.findByText('Черновик сохранён.');
+    expect(saved).toMatchObject([{ expectedRevision: 0, paperConfirmed: false, operatorName: 'Анна', reason: null }]);
+    expect(marksOf(saved[0])).toEqual([
+        ['7.500', '8.000'],
+        ['6.500', '7.500'],
+        [null, '9.000'],
+    ]);
+    expect(field('Оценка C, 1 · Шаг').value).toBe('6,500');
+    expect(focused()).toBe('transferred');
+    await user.keyboard('{Enter}'); // there is nothing to save
+    expect(saved).toHaveLength(1);
+});
+
+test('a pair without marks is one key away from its decision, and keeps what is entered there', async () => {
+    startResults(dressage);
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('{Tab}');
+    expect(focused()).toBe('disposition');
+    const decide = (decision: string) => user.selectOptions(field('Решение по выступлению'), decision);
+    await decide('withdrawn');
+    await user.type(field('Ошибки схемы'), '2');
+    await user.selectOptions(field('Основание решения'), 'other');
+    await decide('');
+    await decide('eliminated');
+    expect([field('Ошибки схемы').value, field('Основание решения').value]).toEqual(['2', 'other']);
 });
 
 test('the decision stays when it is what the operator enters first', async () => {
@@ -222,14 +241,84 @@ test('only a confirmed transfer from paper is saved as such, and its correction 
     expect(saved[0]).toMatchObject({ paperConfirmed: true, operatorName: 'Анна' });
 
     await press('Орлов Пётр · Буран');
-    await user.keyboard('много{Enter}');
+    await user.keyboard('7{Enter}');
+    await press('Сохранить черновик');
     expect(screen.getByRole('alert').textContent).toBe('Укажите причину исправления подтверждённой редакции.');
     expect(focused()).toBe('reason');
-    await user.keyboard('Описка');
-    await user.clear(field('Оценка H, 1 · Шаг'));
-    await user.type(field('Оценка H, 1 · Шаг'), '7{Enter}');
+    await user.keyboard('Описка{Enter}{Enter}');
+    expect(focused()).toBe('transferred');
+    expect(saved).toHaveLength(1); // a draft would take the result away
+    await user.keyboard(' {Enter}{Enter}');
     await screen.findByText('Причина исправления · Описка');
-    expect(saved[1]).toMatchObject({ expectedRevision: 1, paperConfirmed: false, reason: 'Описка' });
+    expect(saved[1]).toMatchObject({ expectedRevision: 1, paperConfirmed: true, reason: 'Описка' });
+});
+
+test('what is typed while a protocol is saved belongs to the next save', async () => {
+    const { saved, commands } = startResults(dressage);
+    const answer = commands.save_desktop_result!;
+    let finish = () => {};
+    commands.save_desktop_result = async (...call) => {
+        await new Promise<void>((resolve) => (finish = resolve));
+        return answer(...call);
+    };
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('7{Enter}8');
+    await press('Сохранить черновик');
+    await user.clear(field('Оценка H, 2 · Шаг'));
+    await user.type(field('Оценка C, 1 · Шаг'), '6{Enter}');
+    finish();
+    await screen.findByText('Черновик сохранён.');
+    expect(focused()).toBe('mark:C:2');
+    expect(['H, 1', 'H, 2', 'C, 1'].map((mark) => field(`Оценка ${mark} · Шаг`).value)).toEqual(['7,000', '', '6']);
+
+    await press('Сохранить черновик');
+    finish();
+    await waitFor(() => expect(field('Оценка C, 1 · Шаг').value).toBe('6,000'));
+    expect(saved.map(({ expectedRevision }) => expectedRevision)).toEqual([0, 1]);
+    expect(saved.map(marksOf)).toEqual([
+        [
+            ['7.000', '8.000'],
+            [null, null],
+            [null, null],
+        ],
+        [
+            ['7.000', null],
+            ['6.000', null],
+            [null, null],
+        ],
+    ]);
+});
+
+test('the next pair can be entered while a protocol is confirmed, and a refusal is not missed', async () => {
+    const { commands } = startResults(dressage);
+    const answer = commands.save_desktop_result!;
+    let finish = (_refusal?: string) => {};
+    commands.save_desktop_result = async (...call) => {
+        const refusal = await new Promise<string | undefined>((resolve) => (finish = resolve));
+        return refusal ? refuse('storage_unavailable', refusal) : answer(...call);
+    };
+    const enter = async (mark: string) => {
+        await user.keyboard(`${mark}{Enter}`.repeat(6));
+        await user.selectOptions(field('Решение по выступлению'), 'score');
+        await user.keyboard('{Enter}0{Enter}0{Enter}Анна{Enter} {Enter}{Enter}');
+    };
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await enter('7');
+    await user.keyboard('{Enter}8');
+    finish();
+    await screen.findByText('Подтверждённый протокол сохранён, результат рассчитан.');
+    expect(focused()).toBe('mark:H:1');
+    expect((document.activeElement as HTMLInputElement).value).toBe('8');
+
+    await enter('{Backspace}8');
+    await user.keyboard('{Home}{Enter}');
+    finish('Диск недоступен.');
+    const alert = await screen.findByText('Протокол не сохранён: Семёнова Анна · Алмаз. Откройте его снова.');
+    await press('Семёнова Анна · Алмаз');
+    expect(alert.isConnected).toBe(false);
+    screen.getByText('Диск недоступен.');
 });
 
 test('a save after that of another operator loses neither', async () => {
@@ -244,7 +333,8 @@ test('a save after that of another operator loses neither', async () => {
     const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: 'Вера', reason: null };
     save('p2', { ...command, expectedRevision: 0, input: other });
 
-    await user.keyboard('7{Enter}');
+    await user.keyboard('7');
+    await press('Сохранить черновик');
     expect((await screen.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
     await waitFor(() => expect(focused()).toBe('compare'));
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Сохранить черновик' }).disabled).toBe(true);
@@ -260,7 +350,8 @@ test('a save after that of another operator loses neither', async () => {
     expect(saved.map(({ expectedRevision }) => expectedRevision)).toEqual([0, 1]);
 
     save('p2', { ...command, expectedRevision: 2, input: other });
-    await user.type(field('Оценка H, 1 · Шаг'), '{Control>}a{/Control}9{Enter}');
+    await user.type(field('Оценка H, 1 · Шаг'), '{Control>}a{/Control}9');
+    await press('Сохранить черновик');
     await press('Загрузить редакцию для сверки');
     await press('Заменить мой ввод актуальной редакцией');
     await waitFor(() => expect(field('Оценка H, 1 · Шаг').value).toBe('6,000'));
@@ -291,7 +382,8 @@ test('what is typed for a pair waits there while another pair is chosen, until i
     const input = readProtocolInput(new FormData(), dressage);
     const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: 'Вера', reason: null, input };
     save('p2', { ...command, expectedRevision: 0 });
-    await user.keyboard('7,5{Enter}');
+    await user.keyboard('7,5');
+    await press('Сохранить черновик');
     await screen.findByRole('button', { name: 'Загрузить редакцию для сверки' });
     await press('Семёнова Анна · Алмаз');
     expect(marks()).toEqual(['8', '8,5']);
@@ -314,14 +406,65 @@ test('what is typed for a pair waits there while another pair is chosen, until i
         [null, null],
     ]);
 
-    // A revision that is new to a form begins it anew.
-    await user.type(field('Оценка H, 1 · Шаг'), '9');
-    await press('Семёнова Анна · Алмаз');
+    // Another window saves both pairs. Only the form in which nothing is typed shows it.
+    await user.type(field('Оценка H, 1 · Шаг'), '{Control>}a{/Control}9');
     save('p2', { ...command, expectedRevision: 2 });
+    await press('Семёнова Анна · Алмаз');
+    save('p1', { ...command, expectedRevision: 1 });
     await press('Сохранить черновик');
-    await screen.findByText('Черновик сохранён.');
+    await press('Загрузить редакцию для сверки');
+    await press('Заменить мой ввод актуальной редакцией');
+    await waitFor(() => expect(marks()).toEqual(['', '']));
     await press('Орлов Пётр · Буран');
-    expect(marks()).toEqual(['', '']);
+    expect(marks()).toEqual(['9', '7,500']);
+    expect(unsaved()).toBe(1);
+});
+
+test('closing asks before it drops what is typed', async () => {
+    const { named } = startResults(dressage);
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+    const holdsWindow = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+    render(<DesktopApp />);
+    await user.click((await screen.findAllByRole('button', { name: 'Открыть по коду' }))[0]!);
+    await user.type(screen.getByLabelText('Код переноса'), `${transferCode}{Enter}`);
+    await press('Результаты — Средний приз');
+    await press('Орлов Пётр · Буран');
+    expect(holdsWindow()).toBe(false);
+    await user.keyboard('7');
+    expect(holdsWindow()).toBe(true);
+    await press('Закрыть состав');
+    expect(confirm).toHaveBeenCalledWith('Есть несохранённые протоколы. Закрыть без сохранения?');
+    expect(named('lock_desktop_roster')).toEqual([]);
+
+    confirm.mockReturnValue(true);
+    await press('Закрыть состав');
+    await screen.findByRole('heading', { name: 'Соревнования' });
+    expect(holdsWindow()).toBe(false);
+});
+
+test('the keys find a pair by its place, number or name, and lead back to it', async () => {
+    const rows = [{ ...row('p2', 1), startNumber: '87' }, row('p1', 12)];
+    startResults({ ...dressage, rows });
+    render(<Editor id="dressage" />);
+    const [first, second] = ['Орлов Пётр · Буран', 'Семёнова Анна · Алмаз'];
+    (await screen.findByRole('button', { name: first })).focus();
+    for (const [keys, found] of [
+        ['{ArrowDown}', second],
+        ['{ArrowDown}', second],
+        ['{Home}', first],
+        ['12', second],
+        ['{ArrowUp}', first],
+        ['семенова а', second],
+        ['{ArrowUp}{End}', second],
+        ['{ArrowUp}{ArrowDown}87', first],
+    ] as const) {
+        await user.keyboard(keys);
+        expect(focused(), keys).toBe(found);
+    }
+    await user.keyboard('{Enter}7{Escape}');
+    expect(focused()).toBe(first);
+    await user.tab();
+    expect(focused()).toBe('mark:H:1');
 });
 
 test('results that arrive from elsewhere leave alone what is typed', async () => {
@@ -361,22 +504,56 @@ test('the norms of time open the entry of jumping results, until the first of th
 
     await user.keyboard('{Enter}');
     await waitFor(() => expect(focused()).toBe('elapsed:0'));
-    await user.keyboard('44,1{Enter}');
+    await user.keyboard('44,1');
+    await press('Сохранить черновик');
     await screen.findByText('Нормы закреплены первой сохранённой редакцией протокола.');
     expect(screen.queryByRole('button', { name: 'Сохранить нормы' })).toBeNull();
 });
 
-test('norms that changed elsewhere are loaded without losing the protocol that is being typed', async () => {
-    const { commands, stored } = startResults(jumping);
-    const answer = commands.get_desktop_results!;
-    commands.configure_desktop_jumping = () => refuse('results_stale', 'Открытая редакция устарела.');
+test('a protocol that cannot be computed leads to what it lacks', async () => {
+    const { commands } = startResults(jumping);
+    commands.save_desktop_result = () => refuse('results_incomplete', 'Укажите данные бумажного протокола.');
     render(<Editor id="jumping" />);
     await press('Лебедева Ольга · Вихрь');
+    await user.keyboard('44,1{Enter}0{Enter}0{Enter}1');
+    const [first, second] = screen.getAllByLabelText('Падение') as [HTMLElement, HTMLElement];
+    await user.selectOptions(first, 'Нет');
+    await user.type(screen.getAllByLabelText('Повалы')[1]!, '1');
+    await user.type(field('Имя оператора'), 'Анна{Enter} ');
+    const confirm = async () => {
+        await press('Сохранить подтверждённый протокол и рассчитать');
+        await screen.findByRole('alert');
+    };
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('disposition'));
+    await user.selectOptions(field('Решение по выступлению'), 'retired');
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('waterFaults:1')); // there is no time of the second phase
+    await user.selectOptions(field('Решение по выступлению'), 'score');
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('elapsed:1'));
+    await user.selectOptions(second, 'Да');
+    await confirm();
+    await waitFor(() => expect(focused()).toBe('waterFaults:1'));
+});
+
+test('norms that changed elsewhere are loaded without losing the protocol that is being typed', async () => {
+    const { commands, stored, named } = startResults(jumping);
+    const answer = commands.get_desktop_results!;
+    commands.configure_desktop_jumping = () => refuse('results_stale', 'Открытая редакция устарела.');
+    const { rerender } = render(<Editor id="jumping" />);
+    await press('Лебедева Ольга · Вихрь');
     await user.keyboard('44,1');
+    await user.type(field('Норма времени фазы 1, с'), '{Control>}a{/Control}47');
     stored.jumpingSetup = { ...jumping.jumpingSetup!, revision: 2, timeAllowed: ['46.000', '31.000'] };
+    rerender(<Editor id="jumping" visible={false} />);
+    rerender(<Editor id="jumping" />);
+    await screen.findByText('Норма 46,000 с', { exact: false });
+    expect(field('Норма времени фазы 1, с').value).toBe('47');
 
     await press('Сохранить нормы');
     expect((await screen.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
+    expect(named('configure_desktop_jumping')[0]!.args.expectedRevision).toBe(1);
     commands.get_desktop_results = () => refuse('storage_unavailable', 'Диск недоступен.');
     await press('Загрузить актуальные нормы');
     expect((await screen.findByRole('alert')).textContent).toBe('Не удалось обновить нормы времени.');
@@ -391,7 +568,8 @@ test('a protocol typed under old norms is saved after a look at the new ones', a
     render(<Editor id="jumping" />);
     await press('Лебедева Ольга · Вихрь');
     stored.jumpingSetup = { ...jumping.jumpingSetup!, revision: 2, timing: 'hand', timeAllowed: ['46.000', '31.000'] };
-    await user.keyboard('44,1{Enter}');
+    await user.keyboard('44,1');
+    await press('Сохранить черновик');
     await press('Загрузить редакцию для сверки');
     await screen.findByText('Нормы времени по фазам · 46,000 / 31,000 с · Хронометраж ручной');
     await press('Продолжить после сверки, сохранив мой ввод');

@@ -91,9 +91,6 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                         {formatDays(competition.startsOn, competition.endsOn)} · {formatTimezone(competition.timezone)}
                     </p>
                 </div>
-                <button type="button" className="button-secondary" disabled={saving} onClick={onClose}>
-                    Закрыть состав
-                </button>
             </header>
             <div className="desktop-event-layout">
                 <nav className="desktop-event-nav" aria-label="Разделы соревнования">
@@ -113,6 +110,15 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                             ),
                     )}
                 </nav>
+                {/* Stands in the heading, but the Tab key comes to the sections first. */}
+                <button
+                    type="button"
+                    className="button-secondary desktop-event-close"
+                    disabled={saving}
+                    onClick={onClose}
+                >
+                    Закрыть состав
+                </button>
                 <div className="desktop-event-content">
                     <ScoreExchange
                         roster={roster}

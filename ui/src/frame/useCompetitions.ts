@@ -4,6 +4,7 @@ import { prepareTimeZone } from '../client/invoke';
 import type { WorkspaceSlotOpening, WorkspaceSlotSummary } from '../client/records';
 import { closeWorkspace, listWorkspaceSlots } from '../client/slots';
 import { useLoad } from '../client/useLoad';
+import { mayClose } from '../controls/unsaved';
 
 export type View = 'competitions' | 'account' | 'workspace';
 
@@ -68,7 +69,7 @@ export function useCompetitions() {
     }
 
     async function close() {
-        if (!workspace || running.current || saving) return;
+        if (!workspace || running.current || saving || !mayClose()) return;
         setNotice(null);
         try {
             await runLocalOperation(async () => {

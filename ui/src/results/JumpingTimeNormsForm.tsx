@@ -1,18 +1,20 @@
 import { useId, useState, type FormEvent } from 'react';
-import { formatDecimal, toThousandths } from '../base/decimals';
+import { asTyped, formatDecimal, toThousandths } from '../base/decimals';
 import { readErrorCode, readErrorMessage } from '../client/errors';
-import type { ResultsView } from '../client/records';
+import type { JumpingSetup, ResultsView } from '../client/records';
 import type { JumpingTiming } from '../client/results';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { Choice } from '../controls/Choice';
 import { DecimalInput } from './NumberInputs';
 import { countPhases, readDecimal, WrongValue } from './protocolInput';
+import { useFormTexts, type Texts } from './useFormTexts';
 
 interface Props {
     state: ResultsView;
     busy: boolean;
     onBusyChange: (busy: boolean) => void;
-    configure: (timing: JumpingTiming, timeAllowed: string[]) => Promise<void>;
+    // Replaces the norms of this revision, and answers the new ones.
+    configure: (revision: number, timing: JumpingTiming, timeAllowed: string[]) => Promise<JumpingSetup | null>;
     refresh: () => Promise<void>;
 }
 
@@ -23,6 +25,14 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
     const action = useAction({ onBusyChange });
     const [outdated, setOutdated] = useState(false);
     const fixed = rows.some((row) => row.current);
+    const norms = useFormTexts(setup, showNorms);
+    const texts = fixed ? showNorms(setup) : norms.texts;
+    const fieldOf = (name: string) => ({
+        ...action.field(id + name),
+        name,
+        value: texts.get(name) ?? '',
+        onChange: ({ target }: { target: { value: string } }) => norms.type(name, target.value),
+    });
 
     function explain(rejection: unknown) {
         const code = readErrorCode(rejection);
@@ -34,9 +44,9 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
         event.preventDefault();
         if (busy || outdated || fixed) return;
         try {
-            const { timing, timeAllowed } = readNorms(new FormData(event.currentTarget), profile.phaseCount);
-            void action.run({ status: 'Сохраняем нормы времени…', failure: explain }, () =>
-                configure(timing, timeAllowed),
+            const { timing, timeAllowed } = readNorms(texts, profile.phaseCount);
+            void action.run({ status: 'Сохраняем нормы времени…', failure: explain }, async () =>
+                norms.settle(await configure(norms.base?.revision ?? 0, timing, timeAllowed), texts),
             );
         } catch (wrong) {
             const { field, message } = wrong as WrongValue;
@@ -48,6 +58,7 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
         const texts = { status: 'Загружаем нормы времени…', failure: () => 'Не удалось обновить нормы времени.' };
         void action.run(texts, async () => {
             await refresh();
+            norms.drop();
             setOutdated(false);
         });
     }
@@ -62,23 +73,16 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
             <fieldset className="results-fields" disabled={busy || outdated || fixed}>
                 <legend>Настройки маршрута</legend>
                 <Choice
-                    {...action.field(`${id}timing`)}
+                    {...fieldOf('timing')}
                     label="Способ хронометража"
-                    name="timing"
                     empty="Выберите способ"
                     options={{ electronic: 'Электронный', hand: 'Ручной' }}
                     required
-                    defaultValue={setup?.timing ?? ''}
                 />
                 {countPhases(profile.phaseCount).map((phase) => (
                     <label key={phase}>
                         {profile.phaseCount === 1 ? 'Норма времени маршрута, с' : `Норма времени фазы ${phase + 1}, с`}
-                        <DecimalInput
-                            {...action.field(`${id}norm:${phase}`)}
-                            name={`norm:${phase}`}
-                            stored={setup?.timeAllowed[phase]}
-                            required
-                        />
+                        <DecimalInput {...fieldOf(`norm:${phase}`)} required />
                     </label>
                 ))}
             </fieldset>
@@ -87,22 +91,27 @@ export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, ref
             )}
             <ActionProblem action={action} />
             <ActionStatus action={action} />
-            {outdated ? (
-                <button type="button" disabled={busy} onClick={load}>
-                    Загрузить актуальные нормы
-                </button>
-            ) : (
-                !fixed && (
+            {!fixed &&
+                (outdated ? (
+                    <button type="button" disabled={busy} onClick={load}>
+                        Загрузить актуальные нормы
+                    </button>
+                ) : (
                     <button type="submit" disabled={busy}>
                         Сохранить нормы
                     </button>
-                )
-            )}
+                ))}
         </form>
     );
 }
 
-function readNorms(values: FormData, phaseCount: number) {
+const showNorms = (setup: JumpingSetup | null) =>
+    new Map([
+        ['timing', setup?.timing ?? ''],
+        ...(setup?.timeAllowed ?? []).map((norm, phase) => [`norm:${phase}`, asTyped(norm)!] as const),
+    ]);
+
+function readNorms(values: Texts, phaseCount: number) {
     const timing = values.get('timing');
     if (timing !== 'electronic' && timing !== 'hand') throw new WrongValue('timing', 'Выберите способ хронометража.');
     const timeAllowed = countPhases(phaseCount).map((phase) => {

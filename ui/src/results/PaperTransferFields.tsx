@@ -1,21 +1,19 @@
-import type { ResultProfile, SavedResult } from '../client/records';
+import type { ResultProfile } from '../client/records';
+import type { FieldOf } from './protocolInput';
 
 interface Props {
     profile: ResultProfile;
-    stored: SavedResult | null; // what the fields begin with
+    field: FieldOf;
     corrects: boolean; // another revision, which takes a reason
-    transferred: boolean;
-    onTransferredChange: (transferred: boolean) => void;
-    disabled: boolean;
 }
 
 // Who took over the paper decision, and that it was taken over whole.
-export function PaperTransferFields(props: Props) {
-    const { profile, stored, corrects, transferred, onTransferredChange, disabled } = props;
+export function PaperTransferFields({ profile, field, corrects }: Props) {
     const judge = profile.assignments.find(({ id }) => id === profile.decisionAssignmentId);
     const decisionMaker = profile.discipline === 'dressage' ? 'судьи C' : 'Гранд-Жюри';
+    const transferred = field('transferred');
     return (
-        <fieldset className="results-fields" disabled={disabled}>
+        <fieldset className="results-fields">
             <legend>Перенос бумажного решения</legend>
             {judge && (
                 <p className="muted">
@@ -24,26 +22,16 @@ export function PaperTransferFields(props: Props) {
             )}
             <label>
                 Имя оператора
-                <input
-                    name="operatorName"
-                    autoComplete="off"
-                    maxLength={120}
-                    defaultValue={stored?.operatorName ?? ''}
-                />
+                <input {...field('operatorName')} autoComplete="off" maxLength={120} />
             </label>
             {corrects && (
                 <label>
                     Причина исправления
-                    <input name="reason" autoComplete="off" maxLength={500} />
+                    <input {...field('reason')} autoComplete="off" maxLength={500} />
                 </label>
             )}
             <label className="results-check">
-                <input
-                    type="checkbox"
-                    name="transferred"
-                    checked={transferred}
-                    onChange={(event) => onTransferredChange(event.target.checked)}
-                />
+                <input {...transferred} type="checkbox" value="yes" checked={transferred.value === 'yes'} />
                 Подтверждаю перенос бумажного решения {decisionMaker}
             </label>
             <p className="muted">Главный секретарь подтверждает перенос утверждённого решения на этом рабочем месте.</p>

@@ -1,4 +1,13 @@
-import { useEffect, useRef, useState, type FocusEvent, type FormEvent } from 'react';
+import {
+    useEffect,
+    useLayoutEffect,
+    useRef,
+    useState,
+    type ChangeEvent,
+    type FocusEvent,
+    type FormEvent,
+    type KeyboardEvent,
+} from 'react';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type {
     JumpingSetup,
@@ -14,9 +23,11 @@ import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
 import { JumpingProtocolFields } from './JumpingProtocolFields';
 import { PaperTransferFields } from './PaperTransferFields';
-import { findNextField, findWrongValue, listFields, readProtocolInput, readText, WrongValue } from './protocolInput';
+import { findGap, listFields, moveByKey } from './protocolFields';
+import { findWrongValue, readProtocolInput, readText, showResult, WrongValue, type FieldOf } from './protocolInput';
 import { ResultHistory } from './ResultHistory';
 import { SavedResultSummary } from './SavedResultSummary';
+import { useFormTexts } from './useFormTexts';
 
 interface Props {
     state: ResultsView;
@@ -25,54 +36,110 @@ interface Props {
     hidden: boolean;
     busy: boolean;
     onBusyChange: (busy: boolean) => void;
-    onTyped: (differs: boolean) => void; // hears whether the fields differ from what they began with
-    // Saves, and shows this form anew. After a draft the operator goes on in `nextField`.
-    submit: (command: ResultSaveCommand, nextField: string) => Promise<void>;
+    onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
+    onLeave: () => void; // what is typed stays here
+    // While it runs, the operator may go on here or, when the protocol has no gaps, to the next pair.
+    submit: (command: ResultSaveCommand, hasGaps: boolean) => Promise<SavedResult>;
     history: () => Promise<SavedResult[]>;
     latest: () => Promise<LatestState>;
     acceptSetup: (setup: JumpingSetup) => void;
-    refresh: () => Promise<void>; // shows this form anew, with the stored values
+    refresh: () => Promise<void>;
 }
 
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
-// the program computes the result. What is typed lives in the fields until then.
+// the program computes the result. Its fields stay usable while it is saved.
 export function ProtocolEntryForm(props: Props) {
-    const { state, row, label, hidden, busy, onBusyChange, onTyped, submit, history, latest, acceptSetup, refresh } =
-        props;
+    const {
+        state,
+        row,
+        label,
+        hidden,
+        busy,
+        onBusyChange,
+        onTyped,
+        onLeave,
+        submit,
+        history,
+        latest,
+        acceptSetup,
+        refresh,
+    } = props;
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
     const action = useAction({ onBusyChange });
-    const [{ current: stored }] = useState(row); // what the fields began with
-    const [base, setBase] = useState(stored);
-    const [transferred, setTransferred] = useState(false);
+    const protocol = useFormTexts(row.current, showResult);
+    const { base, typed, texts, isTyped } = protocol;
+    const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such
     const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
 
-    const begun = useRef('');
     useEffect(() => {
-        begun.current = listValues(form.current!);
-    }, []);
+        if (!isTyped) return;
+        onTyped(true);
+        return () => onTyped(false);
+    }, [isTyped]);
 
-    const findField = (name?: string) => form.current?.elements.namedItem(name ?? '') as HTMLInputElement | null;
+    // Where the operator is, what is typed next replaces the text, also when a save has just written it anew.
+    useLayoutEffect(() => {
+        const field = document.activeElement;
+        if (field instanceof HTMLInputElement && form.current!.contains(field) && !typed.has(field.name))
+            field.select();
+    }, [base]);
+
+    const findField = (name: string) => form.current?.elements.namedItem(name) as HTMLInputElement | null;
+    const fieldOf: FieldOf = (name) => ({
+        name,
+        value: texts.get(name) ?? '',
+        'aria-invalid': wrong.includes(name) || undefined,
+        onChange: type,
+    });
+
+    function type({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) {
+        const { name, value } = target;
+        const isUnticked = target.type === 'checkbox' && !(target as HTMLInputElement).checked;
+        protocol.type(name, isUnticked ? '' : value);
+        if (!wrong.includes(name) || findWrongValue(name, value, state)) return;
+        setWrong(wrong.filter((other) => other !== name));
+        action.setProblem(null);
+    }
+
+    function showWrong({ field, message }: WrongValue) {
+        setWrong([...wrong, field]);
+        action.setProblem({ text: message });
+    }
+
+    // A wrong value shows when its field is left, and until it is mended. The field that the operator was sent to mend
+    // keeps its message.
+    function checkLeft({ target, relatedTarget }: FocusEvent<HTMLFormElement>) {
+        const found = findWrongValue(target.name, target.value, state);
+        if (found && !relatedTarget?.hasAttribute('aria-invalid')) showWrong(found);
+    }
+
+    function handleKey(event: KeyboardEvent) {
+        if (event.key === 'Escape') return onLeave();
+        const fields = listFields(form.current!, profile);
+        if (event.key !== 'Enter' || event.target !== fields.at(-1)) return moveByKey(event, fields);
+        event.preventDefault();
+        if (texts.get('transferred')) findField('paper')!.focus();
+        else if (isTyped && !base?.paperConfirmed) findField('draft')!.click();
+    }
 
     function save(event: FormEvent<HTMLFormElement>) {
         event.preventDefault();
         if (busy || refused) return;
         const { submitter } = event.nativeEvent as SubmitEvent;
-        const values = new FormData(event.currentTarget);
         try {
-            send(values, readCommand(values, submitter?.getAttribute('value') === 'paper'));
-        } catch (wrong) {
-            const { field, message } = wrong as WrongValue;
-            findField(field)?.setAttribute('aria-invalid', 'true');
-            focusLater(() => findField(field));
-            action.setProblem({ text: message });
+            send(readCommand(submitter?.getAttribute('value') === 'paper'));
+        } catch (found) {
+            showWrong(found as WrongValue);
+            focusLater(() => findField((found as WrongValue).field));
         }
     }
 
-    function readCommand(values: FormData, paperConfirmed: boolean): ResultSaveCommand {
-        const reason = readText(values, 'reason') || null;
-        const operatorName = readText(values, 'operatorName') || null;
+    function readCommand(paperConfirmed: boolean): ResultSaveCommand {
+        const reason = readText(texts, 'reason') || null;
+        const operatorName = readText(texts, 'operatorName') || null;
+        const transferred = texts.get('transferred');
         if (base?.paperConfirmed && !reason)
             throw new WrongValue('reason', 'Укажите причину исправления подтверждённой редакции.');
         if (paperConfirmed && !(operatorName && transferred)) {
@@ -82,15 +149,14 @@ export function ProtocolEntryForm(props: Props) {
         return {
             expectedRevision: base?.revision ?? 0,
             expectedSetupRevision: jumpingSetup?.revision ?? null,
-            input: readProtocolInput(values, state),
+            input: readProtocolInput(texts, state),
             paperConfirmed,
             operatorName,
             reason,
         };
     }
 
-    function send(values: FormData, command: ResultSaveCommand) {
-        const nextField = findNextField(profile, (document.activeElement as HTMLInputElement).name);
+    function send(command: ResultSaveCommand) {
         const explain = (rejection: unknown) => {
             const code = readErrorCode(rejection);
             if (code === 'results_stale') {
@@ -98,38 +164,38 @@ export function ProtocolEntryForm(props: Props) {
                 focusLater(() => findField('compare'));
             }
             if (code === 'results_incomplete')
-                focusLater(() => findField(listFields(profile).find((name) => !readText(values, name))));
+                focusLater(
+                    () =>
+                        (texts.get('disposition') && findGap(listFields(form.current!, profile))) ||
+                        findField('disposition'),
+                );
             return readErrorMessage(rejection, 'Не удалось сохранить протокол.');
         };
-        void action.run({ status: 'Сохраняем протокол…', failure: explain }, () => submit(command, nextField));
+        const hasGaps = findGap(listFields(form.current!, profile)) !== undefined;
+        void action.run({ status: 'Сохраняем протокол…', failure: explain }, async () =>
+            protocol.settle(await submit(command, hasGaps), texts),
+        );
     }
 
-    // A wrong value shows when its field is left, and until it is mended. The field that the operator was sent to mend
-    // keeps its message.
-    function checkLeft({ target, relatedTarget }: FocusEvent<HTMLFormElement>) {
-        const wrong = findWrongValue(target.name, target.value, state);
-        if (!wrong || relatedTarget?.hasAttribute('aria-invalid')) return;
-        target.setAttribute('aria-invalid', 'true');
-        action.setProblem({ text: wrong.message });
-    }
-    function noteInput({ target }: FormEvent<HTMLFormElement>) {
-        onTyped(listValues(form.current!) !== begun.current);
-        const field = target as HTMLInputElement;
-        if (!field.hasAttribute('aria-invalid') || findWrongValue(field.name, field.value, state)) return;
-        field.removeAttribute('aria-invalid');
-        action.setProblem(null);
-    }
-
-    function keepTyped({ current, setup }: LatestState) {
-        setBase(current);
-        if (setup) acceptSetup(setup);
+    function goOn() {
         setRefused(null);
-        setTransferred(false);
+        setWrong([]);
         action.setProblem(null);
+    }
+    function keepTyped({ current, setup }: LatestState) {
+        protocol.rebase(current);
+        protocol.type('transferred', '');
+        if (setup) acceptSetup(setup);
+        goOn();
         focusLater(() => findField('draft'));
     }
+    async function dropTyped() {
+        await refresh();
+        protocol.drop();
+        goOn();
+        focusLater(() => listFields(form.current!, profile)[0]);
+    }
 
-    const input = stored?.input;
     const titleId = `protocol-${row.performanceId}`;
     return (
         <section className="card results-form" aria-labelledby={titleId} hidden={hidden}>
@@ -147,29 +213,14 @@ export function ProtocolEntryForm(props: Props) {
                 aria-label="Ввод протокола"
                 onSubmit={save}
                 onBlur={checkLeft}
-                onInput={noteInput}
+                onKeyDown={handleKey}
             >
                 {profile.discipline === 'dressage' ? (
-                    <DressageProtocolFields
-                        profile={profile}
-                        input={input?.discipline === 'dressage' ? input : undefined}
-                        disabled={busy}
-                    />
+                    <DressageProtocolFields profile={profile} field={fieldOf} />
                 ) : (
-                    <JumpingProtocolFields
-                        state={state}
-                        input={input?.discipline === 'show_jumping' ? input : undefined}
-                        disabled={busy}
-                    />
+                    <JumpingProtocolFields state={state} field={fieldOf} />
                 )}
-                <PaperTransferFields
-                    profile={profile}
-                    stored={stored}
-                    corrects={base !== null}
-                    transferred={transferred}
-                    onTransferredChange={setTransferred}
-                    disabled={busy}
-                />
+                <PaperTransferFields profile={profile} field={fieldOf} corrects={base !== null} />
                 <ActionProblem action={action} />
                 <ActionStatus action={action} />
                 {refused && (
@@ -179,7 +230,7 @@ export function ProtocolEntryForm(props: Props) {
                         disabled={busy}
                         load={latest}
                         onContinue={keepTyped}
-                        onReplace={refresh}
+                        onReplace={dropTyped}
                     />
                 )}
                 <div className="draw-actions">
@@ -192,17 +243,17 @@ export function ProtocolEntryForm(props: Props) {
                     >
                         Сохранить черновик
                     </button>
-                    <button type="submit" value="paper" disabled={busy || refused !== null || !transferred}>
+                    <button
+                        type="submit"
+                        name="paper"
+                        value="paper"
+                        disabled={busy || refused !== null || !texts.get('transferred')}
+                    >
                         Сохранить подтверждённый протокол и рассчитать
                     </button>
                 </div>
             </form>
-            {base && <ResultHistory profile={profile} load={history} />}
+            {base && <ResultHistory key={base.revision} profile={profile} load={history} />}
         </section>
     );
 }
-
-const listValues = (form: HTMLFormElement) =>
-    [...form.querySelectorAll<HTMLInputElement>('input, select')]
-        .map((field) => (field.type === 'checkbox' ? field.checked : field.value))
-        .join('\n');

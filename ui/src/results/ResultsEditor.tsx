@@ -1,21 +1,20 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { readErrorCode } from '../client/errors';
 import type { ResultRow, ResultSaveCommand } from '../client/records';
 import { useResultsApi, type JumpingTiming } from '../client/results';
 import { useLoad } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
 import { useLaterFocus } from '../controls/focus';
+import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
 import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
-import { listFields } from './protocolInput';
-import { useEntryForms } from './useEntryForms';
+import { findGap, listFields } from './protocolFields';
 import './results.css';
 
 interface Props extends EditorProps {
-    // Given for a managed working copy: rises when results arrive from the web service. They do not wipe what is typed.
+    // Given for a managed working copy: rises when results arrive from the web service.
     cloudScoreRevision?: number;
 }
 
@@ -27,10 +26,14 @@ export function ResultsEditor(props: Props) {
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
     const { value: state, failure } = results;
     const [selected, setSelected] = useState<string>();
-    const forms = useEntryForms(cloudScoreRevision === undefined);
+    const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
+    const [refused, setRefused] = useState<ResultRow | null>(null); // when the operator had gone on to another pair
+    const shown = useRef(selected);
+    shown.current = selected;
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
+    useUnsaved(typed.length > 0);
 
     const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
     const entryLabel = (id: string | undefined) => {
@@ -45,43 +48,50 @@ export function ResultsEditor(props: Props) {
 
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
-    const findField = (name: string) =>
-        section.current?.querySelector<HTMLInputElement>(`section.results-form:not([hidden]) [name="${name}"]`);
 
-    function select(performanceId: string) {
+    function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
-        // A protocol that is typed in part goes on at its first gap.
+        if (refused?.performanceId === performanceId) setRefused(null);
+        // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected.
         focusLater(() => {
-            const fields = state ? listFields(state.profile).map(findField) : [];
-            return fields.find((field) => field?.value === '') ?? fields[0];
+            const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
+            const fields = form ? listFields(form, state!.profile) : [];
+            const gap = findGap(fields);
+            return gap && !(current?.paperConfirmed && gap.name === 'transferred') ? gap : fields[0];
         });
     }
 
-    async function configure(timing: JumpingTiming, timeAllowed: string[]) {
+    async function configure(revision: number, timing: JumpingTiming, timeAllowed: string[]) {
         setStatus(null);
-        const revision = state?.jumpingSetup?.revision ?? 0;
-        results.replace(await api.configureDesktopJumping(program.id, revision, timing, timeAllowed));
+        const configured = await api.configureDesktopJumping(program.id, revision, timing, timeAllowed);
+        results.replace(configured);
         setStatus('Нормы времени сохранены.');
-        focusPair(state?.rows[0]);
+        focusPair(configured.rows[0]);
+        return configured.jumpingSetup;
     }
 
-    async function submit(row: ResultRow, command: ResultSaveCommand, nextField: string) {
+    // A protocol without gaps lets the operator go on to the next pair at once. Others may come back to be completed.
+    async function submit(row: ResultRow, command: ResultSaveCommand, hasGaps: boolean) {
         setStatus(null);
         const { performanceId } = row;
-        const saved = await api.saveDesktopResult(program.id, performanceId, command).catch((rejection: unknown) => {
-            if (readErrorCode(rejection) === 'results_stale') forms.keep(row);
+        const at = state!.rows.findIndex((row) => row.performanceId === performanceId);
+        const goOn = () => command.paperConfirmed && focusPair(state!.rows[at + 1] ?? row);
+        if (!hasGaps) goOn();
+        const focused = document.activeElement;
+        try {
+            const saved = await api.saveDesktopResult(program.id, performanceId, command);
+            results.replace(saved);
+            setStatus(
+                command.paperConfirmed
+                    ? 'Подтверждённый протокол сохранён, результат рассчитан.'
+                    : 'Черновик сохранён.',
+            );
+            if (hasGaps && [focused, document.body].includes(document.activeElement)) goOn();
+            return saved.rows.find((row) => row.performanceId === performanceId)!.current!;
+        } catch (rejection) {
+            if (shown.current !== performanceId) setRefused(row);
             throw rejection;
-        });
-        results.replace(saved);
-        forms.renew(performanceId);
-        if (command.paperConfirmed) {
-            setStatus('Подтверждённый протокол сохранён, результат рассчитан.');
-            const at = saved.rows.findIndex((row) => row.performanceId === performanceId);
-            focusPair(saved.rows[at + 1] ?? saved.rows[at]);
-        } else {
-            setStatus('Черновик сохранён.');
-            focusLater(() => findField(nextField));
         }
     }
 
@@ -103,18 +113,23 @@ export function ResultsEditor(props: Props) {
     const isJumping = state?.profile.discipline === 'show_jumping';
     const canEnter = !isJumping || state.jumpingSetup !== null;
     // What is typed for a pair stays in its form, hidden, while another pair is chosen.
-    const isOpen = (row: ResultRow) => row.performanceId === selected || forms.isTyped(row);
+    const isOpen = ({ performanceId: id }: ResultRow) => id === selected || typed.includes(id);
     const renderForm = (row: ResultRow) => (
         <ProtocolEntryForm
-            key={forms.keyOf(row)}
+            key={row.performanceId}
             state={state!}
             row={row}
             label={entryLabel(row.entryIds[0])}
             hidden={row.performanceId !== selected}
             busy={saving}
             onBusyChange={onSavingChange}
-            onTyped={(typed) => forms.noteTyped(row, typed)}
-            submit={(command, nextField) => submit(row, command, nextField)}
+            onTyped={(isTyped) =>
+                setTyped((typed) =>
+                    isTyped ? [...typed, row.performanceId] : typed.filter((id) => id !== row.performanceId),
+                )
+            }
+            onLeave={() => focusPair(row)}
+            submit={(command, hasGaps) => submit(row, command, hasGaps)}
             history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
             latest={async () => {
                 const { rows, jumpingSetup } = await api.getDesktopResults(program.id);
@@ -122,10 +137,7 @@ export function ResultsEditor(props: Props) {
                 return { current: latest?.current ?? null, setup: jumpingSetup };
             }}
             acceptSetup={(jumpingSetup) => results.replace({ ...state!, jumpingSetup })}
-            refresh={async () => {
-                await refresh();
-                forms.renew(row.performanceId);
-            }}
+            refresh={refresh}
         />
     );
     const titleId = `results-${program.id}`;
@@ -140,6 +152,11 @@ export function ResultsEditor(props: Props) {
                 {status && (
                     <p role="status" className="results-saved" onAnimationEnd={() => setStatus(null)}>
                         {status}
+                    </p>
+                )}
+                {refused && (
+                    <p role="alert" className="results-refused">
+                        Протокол не сохранён: {entryLabel(refused.entryIds[0])}. Откройте его снова.
                     </p>
                 )}
             </header>
@@ -158,7 +175,6 @@ export function ResultsEditor(props: Props) {
                 <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
                     {isJumping && !readOnly && (
                         <JumpingTimeNormsForm
-                            key={`${state.jumpingSetup?.revision} ${state.rows.some(({ current }) => current)}`}
                             state={state}
                             busy={saving}
                             onBusyChange={onSavingChange}
@@ -183,8 +199,8 @@ export function ResultsEditor(props: Props) {
                         entryLabel={entryLabel}
                         classNames={classNames}
                         selected={selected}
-                        isTyped={forms.isTyped}
-                        disabled={saving || !canEnter}
+                        typed={typed}
+                        disabled={!canEnter}
                         onSelect={readOnly ? undefined : select}
                     />
                     {canEnter && !readOnly && state.rows.filter(isOpen).map(renderForm)}

@@ -1,14 +1,15 @@
-// From the fields of a protocol form to what the program stores. Fields are found by their names.
+// Between the fields of a protocol form and what the program stores. Fields are found by their names.
 
-import { parseCount, parseDecimal, toThousandths } from '../base/decimals';
+import type { ChangeEvent } from 'react';
+import { asTyped, parseCount, parseDecimal, toThousandths } from '../base/decimals';
 import type {
     DressageRecord,
     JudgeAssignment,
     JumpPhase,
     ResultElement,
     ResultInput,
-    ResultProfile,
     ResultsView,
+    SavedResult,
 } from '../client/records';
 import type { JumpingInput } from '../client/results';
 
@@ -41,20 +42,43 @@ export const phaseCounts = {
 
 export const markField = (assignmentId: string, elementId: string) => `mark:${assignmentId}:${elementId}`;
 
-// The fields in the order of the papers: the sheets judge by judge, or the phases, and then the decision.
-export function listFields({ discipline, assignments, elements, phaseCount }: ResultProfile): string[] {
-    const sheets = () => assignments.flatMap(({ id }) => elements.map((element) => markField(id, element.id)));
-    const phases = () =>
-        countPhases(phaseCount).flatMap((phase) =>
-            ['elapsed', ...Object.keys(phaseCounts), 'fallen'].map((key) => `${key}:${phase}`),
-        );
-    return [...(discipline === 'dressage' ? sheets() : phases()), 'disposition'];
+// What fields hold, by their names.
+interface Texts {
+    get(field: string): unknown;
 }
 
-// The field that follows in this order; any other field, and the last one, is followed by itself.
-export function findNextField(profile: ResultProfile, field: string): string {
-    const fields = listFields(profile);
-    return (fields.includes(field) && fields[fields.indexOf(field) + 1]) || field;
+// The properties that tie an input to the text that the form keeps for it.
+export type FieldOf = (name: string) => {
+    name: string;
+    value: string;
+    'aria-invalid'?: true;
+    onChange: (event: ChangeEvent<HTMLInputElement | HTMLSelectElement>) => void;
+};
+
+// What the fields show of a saved result. Those that are not named are empty.
+export function showResult(saved: SavedResult | null): Map<string, string> {
+    const texts = new Map<string, string>();
+    const show = (field: string, value: unknown) => texts.set(field, String(value ?? ''));
+    if (!saved) return texts;
+    show('operatorName', saved.operatorName);
+    if (saved.input.discipline === 'dressage') {
+        const { sheets, officialRecord } = saved.input;
+        for (const { assignmentId, marks } of sheets)
+            for (const { elementId, mark } of marks) show(markField(assignmentId, elementId), asTyped(mark));
+        show('disposition', officialRecord?.disposition);
+        show('schemeErrors', officialRecord?.schemeErrors);
+        show('technicalErrors', officialRecord?.technicalErrors);
+        show('decisionReason', officialRecord?.reason);
+    } else {
+        const { phases, decision } = saved.input;
+        phases.forEach(({ elapsed, ...faults }, phase) => {
+            show(`elapsed:${phase}`, asTyped(elapsed));
+            for (const [key, value] of Object.entries(faults)) show(`${key}:${phase}`, value);
+        });
+        show('disposition', decision?.disposition);
+        show('decisionReason', decision?.reason);
+    }
+    return texts;
 }
 
 export const countPhases = (count: number) => Array.from({ length: count }, (_, phase) => phase);
@@ -70,7 +94,7 @@ export class WrongValue extends Error {
 }
 
 // Reads a protocol, or throws the first `WrongValue`. What is empty or missing is a gap, never a zero.
-export function readProtocolInput(values: FormData, { profile, jumpingSetup }: ResultsView): ResultInput {
+export function readProtocolInput(values: Texts, { profile, jumpingSetup }: ResultsView): ResultInput {
     if (profile.discipline === 'dressage') {
         return {
             discipline: 'dressage',
@@ -93,9 +117,11 @@ export function readProtocolInput(values: FormData, { profile, jumpingSetup }: R
 
 // What is wrong with one field, whatever the others hold.
 export function findWrongValue(field: string, typed: string, view: ResultsView): WrongValue | null {
-    const values = new FormData();
-    values.set('disposition', 'score'); // without a decision its other fields are not read
-    values.set(field, typed);
+    // Without a decision its other fields are not read.
+    const values = new Map([
+        ['disposition', 'score'],
+        [field, typed],
+    ]);
     try {
         readProtocolInput(values, view);
     } catch (wrong) {
@@ -104,23 +130,23 @@ export function findWrongValue(field: string, typed: string, view: ResultsView):
     return null;
 }
 
-export function readDecimal(values: FormData, field: string, label: string): string | null {
+export function readDecimal(values: Texts, field: string, label: string): string | null {
     const typed = readText(values, field);
     const decimal = parseDecimal(typed);
     if (typed && !decimal) throw new WrongValue(field, `${label}. Введите число до трёх знаков после запятой.`);
     return decimal;
 }
 
-function readCount(values: FormData, field: string, label: string): number | null {
+function readCount(values: Texts, field: string, label: string): number | null {
     const typed = readText(values, field);
     const count = parseCount(typed);
     if (typed && count === null) throw new WrongValue(field, `${label}. Введите целое неотрицательное число.`);
     return count;
 }
 
-export const readText = (values: FormData, field: string) => String(values.get(field) ?? '').trim();
+export const readText = (values: Texts, field: string) => String(values.get(field) ?? '').trim();
 
-function readMark(values: FormData, judge: JudgeAssignment, element: ResultElement): string | null {
+function readMark(values: Texts, judge: JudgeAssignment, element: ResultElement): string | null {
     const field = markField(judge.id, element.id);
     const label = `Оценка судьи ${judge.position}, упражнение ${element.sourceNumber}`;
     const mark = readDecimal(values, field, label);
@@ -134,7 +160,7 @@ function readMark(values: FormData, judge: JudgeAssignment, element: ResultEleme
 
 const isMultiple = (decimal: string, step: string) => toThousandths(decimal) % toThousandths(step) === 0;
 
-function readOfficialRecord(values: FormData): DressageRecord | null {
+function readOfficialRecord(values: Texts): DressageRecord | null {
     const disposition = readDecision(values, dressageDecisions);
     if (!disposition) return null;
     const schemeErrors = readCount(values, 'schemeErrors', 'Ошибки схемы');
@@ -145,13 +171,13 @@ function readOfficialRecord(values: FormData): DressageRecord | null {
             'Укажите число ошибок схемы и технических ошибок. Если ошибок не было, введите ноль.',
         );
     }
+    if (disposition === 'score') return { disposition, reason: null, schemeErrors, technicalErrors };
     const reason = readText(values, 'decisionReason');
-    if (disposition !== 'score' && !isKeyOf(dressageReasons, reason))
-        throw new WrongValue('decisionReason', 'Выберите основание решения.');
-    return { disposition, reason: isKeyOf(dressageReasons, reason) ? reason : null, schemeErrors, technicalErrors };
+    if (!isKeyOf(dressageReasons, reason)) throw new WrongValue('decisionReason', 'Выберите основание решения.');
+    return { disposition, reason, schemeErrors, technicalErrors };
 }
 
-function readPhase(values: FormData, phase: number, elapsedStep: string | undefined): JumpPhase {
+function readPhase(values: Texts, phase: number, elapsedStep: string | undefined): JumpPhase {
     const inPhase = `в фазе ${phase + 1}`;
     const elapsed = readDecimal(values, `elapsed:${phase}`, `Время ${inPhase}`);
     if (elapsed && elapsedStep && !isMultiple(elapsed, elapsedStep)) {
@@ -170,7 +196,7 @@ function readPhase(values: FormData, phase: number, elapsedStep: string | undefi
     };
 }
 
-function readJumpingDecision(values: FormData): JumpingInput['decision'] {
+function readJumpingDecision(values: Texts): JumpingInput['decision'] {
     const disposition = readDecision(values, jumpingDecisions);
     if (!disposition) return null;
     if (disposition !== 'eliminated') return { disposition, reason: null };
@@ -179,7 +205,7 @@ function readJumpingDecision(values: FormData): JumpingInput['decision'] {
     return { disposition, reason };
 }
 
-function readDecision<Decision extends string>(values: FormData, decisions: Record<Decision, string>): Decision | null {
+function readDecision<Decision extends string>(values: Texts, decisions: Record<Decision, string>): Decision | null {
     const decision = readText(values, 'disposition');
     if (!decision) return null;
     if (!isKeyOf(decisions, decision)) throw new WrongValue('disposition', 'Выберите решение по выступлению.');
