@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { dayMonthYear, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
+import { dayFormatter, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
 import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
 
 export interface StartListProps {
@@ -106,7 +106,7 @@ function describeOrigin({ list, revision, mode }: StartListProps): string {
 // A start that falls on another day than the program's is shown with its date.
 function startTimeFormatter(timezone: string, day: string) {
     const formatTime = instantFormatter(timezone, hoursToSeconds);
-    const formatDate = instantFormatter(timezone, dayMonthYear);
+    const formatDate = dayFormatter(timezone);
     return (instant: string) => {
         const date = formatDate(instant);
         if (date === null) return unknownTime;
