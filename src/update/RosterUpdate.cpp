@@ -73,13 +73,6 @@ DesktopRosterProgram own_fields(DesktopRosterProgram program)
     return program;
 }
 
-std::optional<DesktopRosterJudging> sorted_judging(std::optional<DesktopRosterJudging> judging)
-{
-    if (judging)
-        sort_by(judging->assignments, &DesktopJudgeAssignment::id);
-    return judging;
-}
-
 using PerformancesOfPairs = std::map<std::pair<Uuid, Uuid>, Uuid>;
 
 // Nothing when the starts of the program cannot be told from the roster.
@@ -191,7 +184,7 @@ private:
     {
         if (own_fields(current) != own_fields(incoming))
             block(Kind::Program, current.id);
-        if (sorted_judging(current.judging) != sorted_judging(incoming.judging))
+        if (!have_same_judging(current, incoming))
             block(Kind::Judging, current.id);
 
         auto classes = current.classes;
