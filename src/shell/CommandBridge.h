@@ -15,7 +15,7 @@
 class CommandBridge : public QObject {
     Q_OBJECT
 public:
-    CommandBridge(QWebEnginePage&, Dispatcher&);
+    CommandBridge(QWebEnginePage&, PageServer&, Dispatcher&);
 
     // Forgets what a page had begun to send when it ended.
     void forget_bodies() { m_bodies.clear(); }

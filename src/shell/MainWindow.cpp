@@ -7,7 +7,7 @@
 
 MainWindow::MainWindow(Dispatcher& dispatcher)
     : m_page(&m_profile, dispatcher)
-    , m_bridge(m_page, dispatcher)
+    , m_bridge(m_page, m_page_server, dispatcher)
 {
     m_profile.installUrlSchemeHandler(PageServer::scheme, &m_page_server);
 
@@ -19,7 +19,7 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
 
     QObject::connect(&m_view, &QWebEngineView::printRequested, &m_view, [&] {
         auto const listing = dispatcher.list_files(); // to print into one of them
-        print_page(m_view);
+        print_page(m_view, m_page_server);
     });
 
     m_view.setWindowTitle("Trevalon — секретариат");

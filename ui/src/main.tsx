@@ -2,7 +2,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './frame/base.css';
 import './frame/frame.css';
-import './frame/printing';
+import { watchFocus } from './controls/focus';
 import { DesktopApp } from './frame/DesktopApp';
 
 const root = document.getElementById('root');
