@@ -5,6 +5,8 @@ import './frame/frame.css';
 import { watchFocus } from './controls/focus';
 import { DesktopApp } from './frame/DesktopApp';
 
+watchFocus();
+
 const root = document.getElementById('root');
 if (root) {
     createRoot(root).render(

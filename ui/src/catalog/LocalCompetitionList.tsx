@@ -17,7 +17,14 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
         [
             'restore',
             'Восстановить из копии',
-            <BackupRestoreForm locked={busy} onRestore={open} onCancel={() => competitions.setSelection(null)} />,
+            <BackupRestoreForm
+                locked={busy}
+                onRestore={open}
+                onCancel={() => {
+                    competitions.setSelection(null);
+                    document.getElementById(additionId('restore'))?.focus();
+                }}
+            />,
         ],
     ] as const;
 
@@ -100,6 +107,7 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
                         {additions.map(([kind, label]) => (
                             <button
                                 key={kind}
+                                id={additionId(kind)}
                                 type="button"
                                 className="button-secondary"
                                 aria-expanded={selection?.kind === kind}
@@ -123,6 +131,8 @@ export function LocalCompetitionList({ competitions }: { competitions: Competiti
         </section>
     );
 }
+
+const additionId = (kind: string) => `local-add-${kind}`;
 
 const isSame = (a: Selection, b: Selection) => a?.kind === b?.kind && a?.slotId === b?.slotId;
 
