@@ -3,6 +3,7 @@
 #include "Printing.h"
 
 #include <QAction>
+#include <QFileDialog>
 #include <QIcon>
 
 MainWindow::MainWindow(Dispatcher& dispatcher)
@@ -29,6 +30,17 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
     offer_text_menu();
     load_page();
     m_view.show();
+}
+
+QStringList MainWindow::Page::chooseFiles(FileSelectionMode, QStringList const&, QStringList const& extensions)
+{
+    auto const listing = m_dispatcher.list_files();
+    auto const filter = QString("Подходящие файлы (*%1)").arg(extensions.join(" *"));
+    auto const file = QFileDialog::getOpenFileName(QWebEngineView::forPage(this), "Выбрать файл", m_last_folder, filter);
+    if (file.isEmpty())
+        return {};
+    m_last_folder = QFileInfo(file).path(); // the files of a competition lie together
+    return { file };
 }
 
 void MainWindow::offer_text_menu()
