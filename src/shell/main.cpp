@@ -14,6 +14,14 @@
     std::_Exit(1);
 }
 
+// The page's content policy keeps it from foreign addresses, but knows nothing of WebRTC. So the engine sends no datagrams,
+// and finds no host for a name or a number.
+static void keep_engine_off_the_network()
+{
+    constexpr auto variable = "QTWEBENGINE_CHROMIUM_FLAGS";
+    qputenv(variable, qgetenv(variable) + R"( --force-webrtc-ip-handling-policy=disable_non_proxied_udp --host-resolver-rules="MAP * ~NOTFOUND, EXCLUDE localhost")");
+}
+
 int main(int argument_count, char** arguments)
 {
     auto folder = data_folder();
@@ -21,6 +29,7 @@ int main(int argument_count, char** arguments)
         stop("there is no folder for the data: neither XDG_DATA_HOME nor HOME names one that can be used");
 
     PageServer::register_scheme();
+    keep_engine_off_the_network();
     // Qt itself would explain a missing display in a dozen lines.
     qInstallMessageHandler([](QtMsgType type, QMessageLogContext const&, QString const&) {
         if (type == QtFatalMsg)
