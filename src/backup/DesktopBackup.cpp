@@ -20,17 +20,19 @@ struct Format {
 
 constexpr auto role_is_handed_over = "Роль уже передана. Повторно выпустите файл передачи с исходным запросом.";
 
-// In the order of the kinds.
-constexpr Format formats[] {
-    { "TREVALON-BACKUP", "trevalon.desktop-backup:1", "trevalon-backup-", ".trevalon-backup", role_is_handed_over },
-    { "TREVALON-LAN-RESERVE-BACKUP", "trevalon.desktop-draw-lan-reserve-backup:1", "trevalon-lan-reserve-", ".trevalon-lan-backup", role_is_handed_over },
-    { "TREVALON-LAN-RETURN", "trevalon.desktop-draw-lan-return-backup:1", "trevalon-lan-return-", ".trevalon-lan-return", "Сначала завершите передачу роли на резерве." },
-    { "TREVALON-LAN-REARM", "trevalon.desktop-draw-lan-rearm-backup:1", "trevalon-lan-rearm-", ".trevalon-lan-rearm", "Файл доступен для подготовленного повторного подключения резерва." },
-};
-
-Format const& format_of(DesktopBackupKind kind)
+Format format_of(DesktopBackupKind kind)
 {
-    return formats[static_cast<std::size_t>(kind)];
+    switch (kind) {
+    case DesktopBackupKind::Workspace:
+        return { "TREVALON-BACKUP", "trevalon.desktop-backup:1", "trevalon-backup-", ".trevalon-backup", role_is_handed_over };
+    case DesktopBackupKind::Reserve:
+        return { "TREVALON-LAN-RESERVE-BACKUP", "trevalon.desktop-draw-lan-reserve-backup:1", "trevalon-lan-reserve-", ".trevalon-lan-backup", role_is_handed_over };
+    case DesktopBackupKind::Return:
+        return { "TREVALON-LAN-RETURN", "trevalon.desktop-draw-lan-return-backup:1", "trevalon-lan-return-", ".trevalon-lan-return", "Сначала завершите передачу роли на резерве." };
+    case DesktopBackupKind::Rearm:
+        return { "TREVALON-LAN-REARM", "trevalon.desktop-draw-lan-rearm-backup:1", "trevalon-lan-rearm-", ".trevalon-lan-rearm", "Файл доступен для подготовленного повторного подключения резерва." };
+    }
+    __builtin_unreachable();
 }
 
 Result<bool> has_current_rearm(OpenCompetition& competition, std::optional<DrawLanFailover> const& failover)
@@ -125,7 +127,7 @@ Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
 Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition, std::filesystem::path const& workspace_folder, DesktopBackupKind kind)
 {
     constexpr auto failure = ErrorCode::backup_writing_failed;
-    auto const& format = format_of(kind);
+    auto const format = format_of(kind);
 
     if (!TRY(handover_state_admits(competition, kind)))
         return fail(WorkspaceError { ErrorCode::draw_lan_conflict, format.refusal });
@@ -158,7 +160,7 @@ Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Conn
 {
     constexpr auto failure = ErrorCode::backup_invalid;
     constexpr std::uint32_t first_version_with_rearm = 10;
-    auto const& format = format_of(kind);
+    auto const format = format_of(kind);
 
     auto magic = format.magic();
     if (file.size() > greatest_backup_size || !text_of(file).starts_with(text_of(magic)))

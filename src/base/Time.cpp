@@ -119,7 +119,7 @@ std::optional<TimePoint> parse_time(std::string_view text)
     auto offset = take_offset(text);
     if (!offset || !text.empty())
         return {};
-    return std::chrono::sys_days(*date) + *clock_time + std::chrono::seconds(*seconds) + *fraction - *offset;
+    return TimePoint(std::chrono::sys_days(*date)) + *clock_time + std::chrono::seconds(*seconds) + *fraction - *offset;
 }
 
 std::optional<TimePoint> parse_utc_time(std::string_view text)

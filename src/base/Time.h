@@ -5,7 +5,8 @@
 #include <string>
 #include <string_view>
 
-using TimePoint = std::chrono::sys_time<std::chrono::nanoseconds>;
+// In nanoseconds, which in 64 bits would begin in 1677 and end in 2262.
+using TimePoint = std::chrono::sys_time<std::chrono::duration<__int128, std::nano>>;
 
 // 2026-05-01, exactly so, naming a day that exists.
 std::optional<std::chrono::year_month_day> parse_date(std::string_view text);

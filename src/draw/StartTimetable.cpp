@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Collect.h"
 #include "base/Time.h"
 #include "core/draw/StartTimes.h"
 #include "platform/TimeZone.h"
@@ -47,12 +48,12 @@ Result<std::optional<StartTimetable>> make_start_timetable(DesktopRosterCompetit
     auto times = compute_start_times(request);
 
     StartTimetable timetable;
-    auto write = [](std::int64_t seconds) { return format_utc_time(std::chrono::sys_seconds(std::chrono::seconds(seconds))); };
-    auto finish = write(times.finishes_at.value());
-    if (!finish)
+    auto write = [](std::int64_t seconds) -> Result<std::string> {
+        if (auto text = format_utc_time(std::chrono::sys_seconds(std::chrono::seconds(seconds))))
+            return std::move(*text);
         return fail(ErrorCode::draw_time_invalid);
-    timetable.finishes_at = *finish;
-    for (auto const& time : times.times)
-        timetable.starts_at.push_back(write(time.starts_at).value());
+    };
+    timetable.starts_at = TRY(collect_all_or_first_failure(times.times, [&](StartTime const& time) { return write(time.starts_at); }));
+    timetable.finishes_at = TRY(write(times.finishes_at.value()));
     return timetable;
 }

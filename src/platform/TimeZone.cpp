@@ -32,7 +32,7 @@ std::vector<TimeZone::ClockChange> TimeZone::clock_changes() const
     using namespace std::chrono;
     std::vector<ClockChange> changes;
     // Zones whose clocks change every year never end.
-    for (sys_seconds time; time < sys_days(2100y / 1 / 1);) {
+    for (sys_seconds time = sys_days(0y / 1 / 1); time < sys_days(2100y / 1 / 1);) {
         auto info = m_zone->get_info(time);
         // A zone may also change its name alone.
         if (changes.empty() || changes.back().offset != info.offset)

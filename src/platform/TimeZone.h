@@ -25,7 +25,7 @@ public:
         std::chrono::sys_seconds time;
         std::chrono::seconds offset;
     };
-    // How the zone's clocks stood in 1970, and every change after that.
+    // How the zone's clocks stood in the year 0, and every change after that.
     std::vector<ClockChange> clock_changes() const;
 
 private:

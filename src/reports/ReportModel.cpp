@@ -9,7 +9,22 @@
 #include "reports/ReportTexts.h"
 #include "reports/ResultSections.h"
 
-static constexpr std::array<std::string_view, 5> titles { "Мастер-лист", "Стартовый протокол", "Подтверждённый стартовый лист", "Технические результаты", "Итоговый протокол" }; // by DesktopReportKind
+static std::string title_of(DesktopReportKind kind)
+{
+    switch (kind) {
+    case DesktopReportKind::MasterList:
+        return "Мастер-лист";
+    case DesktopReportKind::StartList:
+        return "Стартовый протокол";
+    case DesktopReportKind::CoordinatorStartList:
+        return "Подтверждённый стартовый лист";
+    case DesktopReportKind::TechnicalResults:
+        return "Технические результаты";
+    case DesktopReportKind::FinalProtocol:
+        return "Итоговый протокол";
+    }
+    __builtin_unreachable();
+}
 
 static bool is_start_list(DesktopReportKind kind)
 {
@@ -52,11 +67,11 @@ static Result<DesktopReportSection> build_master_list(ReportProgramContext const
     sort_by(entries, &DesktopRosterEntry::class_id, &DesktopRosterEntry::athlete_name, &DesktopRosterEntry::horse_name, &DesktopRosterEntry::id);
     for (auto const* entry : entries) {
         auto const* ranking = TRY(look_up(context.classes, entry->class_id));
-        auto const* performance = TRY(look_up(context.performances_of_entries, entry->id));
+        auto const performance = context.performances_of_entries.find(entry->id); // there may be none
         section.rows.push_back({
             .cells = { entry->athlete_name, entry->horse_name, entry->team_name.value_or(""), ranking->name },
             .entry_ids = { entry->id },
-            .performance_id = performance->performance_id,
+            .performance_id = performance == context.performances_of_entries.end() ? std::nullopt : std::optional(performance->second->performance_id),
         });
     }
     return section;
@@ -164,7 +179,7 @@ Result<DesktopReportDocument> build_report_model(DesktopRoster const& roster, De
 
     DesktopReportDocument document {
         .kind = selection.kind,
-        .title = std::string(titles[static_cast<std::size_t>(selection.kind)]),
+        .title = title_of(selection.kind),
         .warnings = { "Предварительная форма. Для официальной выдачи нужны подтверждённые даты рождения, статус и реквизиты соревнования, подписи ответственных лиц." },
     };
     for (auto const* program : programs)

@@ -48,7 +48,12 @@ static Result<ReportProgramInputs> gather_inputs(OpenCompetition& competition, D
         inputs.confirmed_as = std::move(confirmed->cursor);
         return inputs;
     }
-    inputs.draw = TRY(load_roster_program(competition, program.id));
+    auto const saved = TRY(load_desktop_draw(competition, program.id));
+    auto draw = load_roster_program(competition.roster, program.id, saved);
+    if (draw)
+        inputs.draw = std::move(*draw);
+    else if (kind != DesktopReportKind::MasterList) // which needs no starts
+        return fail(draw.error());
     if (shows_results(kind))
         inputs.results = TRY(compute_results_overview(competition, program, inputs.draw));
     return inputs;

@@ -8,9 +8,44 @@
 #include "reports/ReportTexts.h"
 #include "results/Calculation.h"
 
-static constexpr std::array<std::string_view, 3> outcomes { "Завершён", "Исключён", "Снят" }; // by ResultStatus
-static constexpr std::array<std::string_view, 4> dressage_reasons { "Ошибки схемы", "Снятие", "Ветеринарное решение", "Решение коллегии" }; // by dressage::Elimination
-static constexpr std::array<std::string_view, 4> jumping_reasons { "Падение", "Неповиновение", "Превышение предела", "Решение коллегии" }; // by jumping::Reason
+static std::string_view outcome_of(ResultStatus status)
+{
+    switch (status) {
+    case ResultStatus::Finished:
+        return "Завершён";
+    case ResultStatus::Eliminated:
+        return "Исключён";
+    case ResultStatus::Withdrawn:
+        return "Снят";
+    }
+    __builtin_unreachable();
+}
+
+namespace {
+
+struct DressageReason {
+    std::string_view operator()(dressage::SchemeErrors const&) const { return "Ошибки схемы"; }
+    std::string_view operator()(dressage::Retired const&) const { return "Снятие"; }
+    std::string_view operator()(dressage::VeterinaryRejection const&) const { return "Ветеринарное решение"; }
+    std::string_view operator()(dressage::Other const&) const { return "Решение коллегии"; }
+};
+
+}
+
+static std::string_view reason_of(jumping::Elimination const& elimination)
+{
+    switch (elimination.reason) {
+    case jumping::Reason::Fall:
+        return "Падение";
+    case jumping::Reason::Disobediences:
+        return "Неповиновение";
+    case jumping::Reason::TimeLimit:
+        return "Превышение предела";
+    case jumping::Reason::Manual:
+        return "Решение коллегии";
+    }
+    __builtin_unreachable();
+}
 
 std::string_view label_of(JudgingPanel position)
 {
@@ -30,7 +65,7 @@ static std::string_view describe_outcome(ReportProgramContext const& context, De
         return "Недоступен";
     if (!result)
         return "Ожидается";
-    return result->summary ? outcomes[static_cast<std::size_t>(result->summary->status)] : "Черновик";
+    return result->summary ? outcome_of(result->summary->status) : "Черновик";
 }
 
 namespace {
@@ -72,7 +107,7 @@ static Result<Figures> dressage_figures(DesktopSavedResult const& result, json::
     for (auto const& judge : judges)
         figures.cells.push_back(format_judge(answer, judge));
     if (answer.reason)
-        figures.reason = dressage_reasons[answer.reason->index()];
+        figures.reason = std::visit(DressageReason {}, *answer.reason);
     return figures;
 }
 
@@ -88,7 +123,7 @@ static Result<Figures> jumping_figures(DesktopSavedResult const& result, json::V
     figures.cells.push_back(format_figure(result.summary->ranking_time));
     figures.cells.push_back(format_figure(result.summary->total_faults));
     if (!answer.eliminations.empty())
-        figures.reason = jumping_reasons[static_cast<std::size_t>(answer.eliminations.front().reason)];
+        figures.reason = reason_of(answer.eliminations.front());
     return figures;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
 #include "results/Results.h"
 
 static constexpr json::Field program_fields[] {
@@ -25,14 +26,20 @@ json::Table const DesktopReadiness::fields { "DesktopReadiness", json::closed, r
 
 static Result<DesktopProgramReadiness> compute_program_readiness(OpenCompetition& competition, DesktopRosterProgram const& program)
 {
-    auto const draw = TRY(load_roster_program(competition, program.id));
-    auto const results = TRY(compute_results_overview(competition, program, draw));
-
-    DesktopProgramReadiness readiness { .program_id = program.id, .name = program.name, .judging_ready = results.has_value() };
+    DesktopProgramReadiness readiness { .program_id = program.id, .name = program.name };
     readiness.admitted_count = static_cast<std::uint32_t>(std::ranges::count(competition.roster.entries, program.id, &DesktopRosterEntry::program_id));
-    readiness.has_start_list = draw.current && !draw.current->items.empty() && draw.current->items.size() == draw.rows.size();
+    if (program.discipline != Discipline::Eventing)
+        readiness.timing_ready = false;
+
+    auto const saved = TRY(load_desktop_draw(competition, program.id));
+    auto const draw = load_roster_program(competition.roster, program.id, saved);
+    if (!draw)
+        return readiness; // its entries do not make starts
+    auto const results = TRY(compute_results_overview(competition, program, *draw));
+    readiness.judging_ready = results.has_value();
+    readiness.has_start_list = draw->current && !draw->current->items.empty() && draw->current->items.size() == draw->rows.size();
     if (program.discipline == Discipline::Dressage)
-        readiness.timing_ready = readiness.has_start_list && std::ranges::all_of(draw.current->items, &std::optional<std::string>::has_value, &DesktopDrawItem::starts_at);
+        readiness.timing_ready = readiness.has_start_list && std::ranges::all_of(draw->current->items, &std::optional<std::string>::has_value, &DesktopDrawItem::starts_at);
     else if (program.discipline == Discipline::ShowJumping)
         readiness.timing_ready = results && results->view.jumping_setup;
     if (results)

@@ -4,7 +4,7 @@
 #include "json/Record.h"
 #include "roster/OpenCompetition.h"
 
-// How far the programs of a competition are prepared.
+// How far the programs of a competition are prepared. One whose entries do not make starts is not ready at all.
 
 struct DesktopProgramReadiness {
     std::string program_id;

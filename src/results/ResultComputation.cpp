@@ -90,6 +90,32 @@ static std::optional<dressage::Elimination> reason_of(DesktopDressageRecord cons
     __builtin_unreachable();
 }
 
+static ResultStatus status_of(dressage::Status status)
+{
+    switch (status) {
+    case dressage::Status::Finished:
+        return ResultStatus::Finished;
+    case dressage::Status::Eliminated:
+        return ResultStatus::Eliminated;
+    case dressage::Status::Withdrawn:
+        return ResultStatus::Withdrawn;
+    }
+    __builtin_unreachable();
+}
+
+static ResultStatus status_of(jumping::Status status)
+{
+    switch (status) {
+    case jumping::Status::Finished:
+        return ResultStatus::Finished;
+    case jumping::Status::Eliminated:
+        return ResultStatus::Eliminated;
+    case jumping::Status::Retired:
+        return ResultStatus::Withdrawn;
+    }
+    __builtin_unreachable();
+}
+
 static Result<std::optional<ComputedResult>> compute(ProgramResultsProfile const& profile, ProgramResultsProfile::Dressage const& rules, DesktopResultInput::Dressage const& input, bool paper_confirmed)
 {
     auto sheets = TRY(score_sheets(profile, rules.panel, input.sheets));
@@ -113,7 +139,7 @@ static Result<std::optional<ComputedResult>> compute(ProgramResultsProfile const
     auto const response = TRY(accept(dressage::compute_totals({ rules.sheet, rules.panel, std::move(sheets), *record })));
     return ComputedResult {
         {
-            .status = static_cast<ResultStatus>(response.status),
+            .status = status_of(response.status),
             .final_percentage = response.final_percentage,
             .median_percentage = response.median_percentage,
             .mean_score = response.mean_score_before_penalties,
@@ -152,7 +178,7 @@ static Result<std::optional<ComputedResult>> compute(jumping::Profile const& rul
     auto const response = TRY(accept(jumping::score_jumping_protocol(*check.prepared)));
     return ComputedResult {
         {
-            .status = static_cast<ResultStatus>(response.status), // who retired is withdrawn
+            .status = status_of(response.status),
             .total_faults = response.total_faults,
             .ranking_time = response.ranking_time,
         },

@@ -112,17 +112,6 @@ std::vector<T> sorted_by_id(std::vector<T> list)
     return list;
 }
 
-// A further revision that says the same is no change.
-std::optional<DesktopRosterJudging> without_revision(std::optional<DesktopRosterJudging> judging)
-{
-    if (judging) {
-        judging->id.clear();
-        judging->revision = 0;
-        judging->assignments = sorted_by_id(std::move(judging->assignments));
-    }
-    return judging;
-}
-
 std::string class_names(Program const& program)
 {
     std::vector<std::string_view> names;
@@ -141,6 +130,7 @@ std::string judging_text(std::optional<DesktopRosterJudging> const& judging)
         parts.push_back(fmt::format("{} — {}", position == JudgingPanel::Jury ? "Жюри" : name_of(position), name));
     std::ranges::sort(parts);
     parts.push_back(fmt::format("{} (версия {}, ядро {})", judging->profile_id, judging->profile_version, judging->core_version));
+    parts.push_back(fmt::format("редакция {}", judging->revision));
     return fmt::format("{}", fmt::join(parts, ", "));
 }
 
@@ -180,7 +170,7 @@ constexpr ComparedField<Program> program_fields[] {
         [](Side const&, Program const& program) {
             return program.profile ? fmt::format("{} (версия {})", program.profile->profile_id, program.profile->profile_version) : nothing;
         } },
-    { "Судейство", [](Program const& a, Program const& b) { return without_revision(a.judging) == without_revision(b.judging); },
+    { "Судейство", have_same_judging,
         [](Side const&, Program const& program) { return judging_text(program.judging); } },
 };
 
@@ -320,6 +310,16 @@ std::vector<Start> starts_of(DesktopRoster const& roster)
     return starts;
 }
 
+}
+
+bool have_same_judging(DesktopRosterProgram const& a, DesktopRosterProgram const& b)
+{
+    auto in_order = [](std::optional<DesktopRosterJudging> judging) {
+        if (judging)
+            judging->assignments = sorted_by_id(std::move(judging->assignments));
+        return judging;
+    };
+    return in_order(a.judging) == in_order(b.judging);
 }
 
 Result<DesktopRosterComparison> build_roster_comparison(DesktopRoster const& current, DesktopRoster const& incoming)

@@ -42,6 +42,10 @@ struct DesktopRosterComparison {
     static json::Table const fields;
 };
 
+// Whether a program is judged alike in two exports, whatever the order of its judges. A further revision is not alike: the
+// results name the one under which they were entered.
+bool have_same_judging(DesktopRosterProgram const&, DesktopRosterProgram const&);
+
 // Rosters of two competitions are roster_different_competition.
 Result<DesktopRosterComparison> build_roster_comparison(DesktopRoster const& current, DesktopRoster const& incoming);
 

@@ -1,22 +1,15 @@
 #include "CommandBridge.h"
 
+#include "Scripts.h"
 #include "platform/TimeZone.h"
 
-#include <QFile>
 #include <QWebChannel>
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 
-static QString read_script(QString const& path)
-{
-    QFile file(path);
-    file.open(QFile::ReadOnly);
-    return QString::fromUtf8(file.readAll());
-}
-
-CommandBridge::CommandBridge(QWebEnginePage& page, Dispatcher& dispatcher)
+CommandBridge::CommandBridge(QWebEnginePage& page, PageServer& server, Dispatcher& dispatcher)
     : m_dispatcher(dispatcher)
-    , m_printer(page)
+    , m_printer(page, server)
 {
     QWebEngineScript script;
     script.setInjectionPoint(QWebEngineScript::DocumentCreation);

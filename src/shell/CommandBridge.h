@@ -15,7 +15,7 @@
 class CommandBridge : public QObject {
     Q_OBJECT
 public:
-    CommandBridge(QWebEnginePage&, Dispatcher&);
+    CommandBridge(QWebEnginePage&, PageServer&, Dispatcher&);
 
     // Forgets what a page had begun to send when it ended.
     void forget_bodies() { m_bodies.clear(); }
@@ -24,7 +24,7 @@ public:
     Q_INVOKABLE void receive_body(QString const& call, QString const& slice_in_base64);
     Q_INVOKABLE void run_command(QString const& call, QString const& name, QString const& arguments, bool has_body, QJsonObject const& headers);
 
-    // The changes of the zone's clocks, each as [seconds since 1970, seconds ahead of UTC]. None for an unknown zone.
+    // The changes of the zone's clocks, each as [seconds from 1970 on, seconds ahead of UTC]. None for an unknown zone.
     Q_INVOKABLE QJsonArray read_time_zone(QString const& name);
 
 Q_SIGNALS:

@@ -4,15 +4,16 @@
 
 #include <QAction>
 #include <QCoreApplication>
+#include <QFileDialog>
 #include <QIcon>
-#include <QWebEngineSettings>
 #include <QMessageBox>
+#include <QWebEngineSettings>
 
 #include <utility>
 
 MainWindow::MainWindow(Dispatcher& dispatcher)
     : m_page(&m_profile, dispatcher)
-    , m_bridge(m_page, dispatcher)
+    , m_bridge(m_page, m_page_server, dispatcher)
 {
     m_profile.installUrlSchemeHandler(PageServer::scheme, &m_page_server);
 
@@ -24,7 +25,7 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
 
     QObject::connect(&m_view, &QWebEngineView::printRequested, &m_view, [&] {
         auto const listing = dispatcher.list_files(); // to print into one of them
-        print_page(m_view);
+        print_page(m_view, m_page_server);
     });
 
     // The page has codes to copy. It can't read what others have put there.
@@ -47,6 +48,17 @@ bool MainWindow::Page::javaScriptConfirm(QUrl const&, QString const& question)
     auto* view = QWebEngineView::forPage(this);
     return QMessageBox::question(view, view->windowTitle(), std::exchange(m_is_closing, false) ? text : question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
         == QMessageBox::Yes;
+}
+
+QStringList MainWindow::Page::chooseFiles(FileSelectionMode, QStringList const&, QStringList const& extensions)
+{
+    auto const listing = m_dispatcher.list_files();
+    auto const filter = QString("Подходящие файлы (*%1)").arg(extensions.join(" *"));
+    auto const file = QFileDialog::getOpenFileName(QWebEngineView::forPage(this), "Выбрать файл", m_last_folder, filter);
+    if (file.isEmpty())
+        return {};
+    m_last_folder = QFileInfo(file).path(); // the files of a competition lie together
+    return { file };
 }
 
 void MainWindow::offer_text_menu()

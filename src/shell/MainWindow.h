@@ -34,15 +34,8 @@ private:
         // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
         bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }
 
-        // The files of a competition lie together, so the dialogue begins where the last one was.
-        QStringList chooseFiles(FileSelectionMode mode, QStringList const&, QStringList const& types) override
-        {
-            auto const listing = m_dispatcher.list_files();
-            auto files = QWebEnginePage::chooseFiles(mode, { m_last_folder }, types);
-            if (!files.isEmpty())
-                m_last_folder = QFileInfo(files.first()).path();
-            return files;
-        }
+        // One file, of the types that the page's field names by their extensions.
+        QStringList chooseFiles(FileSelectionMode, QStringList const&, QStringList const& extensions) override;
 
         bool javaScriptConfirm(QUrl const&, QString const& question) override;
 

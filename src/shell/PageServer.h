@@ -2,6 +2,8 @@
 
 #include <QWebEngineUrlSchemeHandler>
 
+#include <map>
+
 // Serves the interface to the window from the program's memory, under a scheme of its own.
 class PageServer : public QWebEngineUrlSchemeHandler {
 public:
@@ -10,6 +12,11 @@ public:
     // The engine must know the scheme before the application object is made.
     static void register_scheme();
 
+    // Serves a further page, once, and returns its address.
+    QUrl offer(QByteArray html);
+
 private:
     void requestStarted(QWebEngineUrlRequestJob*) override;
+
+    std::map<QUrl, QByteArray> m_offered;
 };

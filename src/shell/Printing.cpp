@@ -1,64 +1,100 @@
 #include "Printing.h"
 
-#include <QBuffer>
 #include <QCoreApplication>
-#include <QPainter>
-#include <QPdfDocument>
-#include <QPointer>
+#include <QMessageBox>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
+#include <QProcess>
+#include <QSaveFile>
 
-using namespace std::chrono_literals;
-
-static constexpr int dots_per_inch = 300;
 static constexpr QMarginsF margins { 12, 12, 12, 12 }; // in millimetres
 
-static void print_document(QByteArray pdf, QPrinter& printer)
+static void report_problem(QWidget& window, QString const& text)
 {
-    QBuffer buffer(&pdf);
-    buffer.open(QBuffer::ReadOnly);
-    QPdfDocument document;
-    document.load(&buffer);
-
-    auto size = printer.pageLayout().fullRectPixels(dots_per_inch).size();
-    QImage paper(size, QImage::Format_RGB32);
-    QPainter painter(&printer);
-    painter.setRenderHint(QPainter::LosslessImageRendering);
-    for (int page = 0; page < document.pageCount(); ++page) {
-        if (page > 0)
-            printer.newPage();
-        paper.fill(Qt::white);
-        QPainter(&paper).drawImage(0, 0, document.render(page, size));
-        painter.drawImage(0, 0, paper);
-    }
+    auto* message = new QMessageBox(QMessageBox::Warning, window.windowTitle(), text, QMessageBox::Ok, &window);
+    message->setAttribute(Qt::WA_DeleteOnClose);
+    message->open();
 }
 
-void print_page(QWebEngineView& view)
+static bool save_file(QString const& name, QByteArray const& content)
 {
-    auto printer = std::make_shared<QPrinter>();
-    printer->setResolution(dots_per_inch);
+    QSaveFile file(name);
+    return file.open(QSaveFile::WriteOnly) && file.write(content) == content.size() && file.commit();
+}
+
+// What was chosen in the dialogue, as the printing system's own client takes it.
+static QStringList describe_job(QPrinter const& printer)
+{
+    auto const layout = printer.pageLayout();
+    bool const is_landscape = layout.orientation() == QPageLayout::Landscape;
+    QStringList options { "media=" + layout.pageSize().key(), printer.collateCopies() ? "collate=true" : "collate=false" };
+    if (is_landscape)
+        options << "landscape";
+    if (printer.pageOrder() == QPrinter::LastPageFirst)
+        options << "outputorder=reverse";
+    if (printer.colorMode() == QPrinter::GrayScale)
+        options << "print-color-mode=monochrome";
+    if (printer.duplex() == QPrinter::DuplexNone)
+        options << "sides=one-sided";
+    else if (printer.duplex() == QPrinter::DuplexShortSide || (printer.duplex() == QPrinter::DuplexAuto && is_landscape))
+        options << "sides=two-sided-short-edge";
+    else
+        options << "sides=two-sided-long-edge";
+
+    // The printer's own settings, in pairs; Qt has no name for them outside of itself.
+    auto const settings = printer.printEngine()->property(QPrintEngine::PrintEnginePropertyKey(0xfe00)).toStringList();
+    for (qsizetype i = 0; i + 1 < settings.size(); i += 2)
+        options << settings[i] + "=" + settings[i + 1];
+
+    QStringList arguments { "-d", printer.printerName(), "-t", printer.docName(), "-n", QString::number(printer.copyCount()) };
+    for (auto const& option : options)
+        arguments << "-o" << option;
+    return arguments;
+}
+
+static void send_to_printer(QPrinter const& printer, QByteArray const& pdf, QWidget& window)
+{
+    auto* client = new QProcess(&window);
+    auto const end = [client, &window](bool is_sent) {
+        if (!is_sent)
+            report_problem(window, "Не удалось передать документ на принтер. Проверьте принтер и повторите печать.");
+        client->deleteLater();
+    };
+    QObject::connect(client, &QProcess::finished, &window, [end](int status, QProcess::ExitStatus how) { end(how == QProcess::NormalExit && status == 0); });
+    QObject::connect(client, &QProcess::errorOccurred, &window, [end](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            end(false);
+    });
+    client->start("lp", describe_job(printer));
+    client->write(pdf);
+    client->closeWriteChannel();
+}
+
+void print_page(QWebEngineView& view, PageServer& server)
+{
+    auto const printer = std::make_shared<QPrinter>();
+    printer->setDocName(view.title());
     if (QPrintDialog(printer.get(), &view).exec() != QDialog::Accepted)
         return;
 
-    // The view's own way to a printer knows no margins.
-    printer->setFullPage(true);
-    auto chosen = printer->pageLayout();
-    QPageLayout layout(chosen.pageSize(), chosen.orientation(), margins, QPageLayout::Millimeter);
-    view.printToPdf([printer](QByteArray const& pdf) { print_document(pdf, *printer); }, layout, printer->pageRanges());
+    auto const chosen = printer->pageLayout();
+    PaperCopy::Paper const paper { { chosen.pageSize(), chosen.orientation(), margins, QPageLayout::Millimeter }, printer->pageRanges() };
+    new PaperCopy(*view.page(), server, "*", paper, [printer, &view](Result<QByteArray> const& pdf) {
+        if (!pdf)
+            report_problem(view, "Не удалось подготовить документ к печати. Повторите печать.");
+        else if (printer->outputFileName().isEmpty())
+            send_to_printer(*printer, *pdf, view);
+        else if (!save_file(printer->outputFileName(), *pdf))
+            report_problem(view, "Не удалось сохранить файл PDF. Выберите другую папку и повторите печать.");
+    });
 }
 
-// Printing gives the first document for paper that is not hidden (ui/src/frame/printing.ts).
-static constexpr auto shows_report = R"(
-    [...document.querySelectorAll('[data-printable]')]
-        .find((element) => !element.closest('[hidden]'))
-        ?.matches('.desktop-report-document') === true
-)";
-
-ReportPrinter::ReportPrinter(QWebEnginePage& page)
+ReportPrinter::ReportPrinter(QWebEnginePage& page, PageServer& server)
     : m_page(page)
+    , m_server(server)
 {
-    // After either no print comes any more, and the next page as well as the end of the program waits for the last command.
-    connect(&page, &QWebEnginePage::renderProcessTerminated, this, [this] { change([&] { ++m_lost_pages; }); });
+    // After that no print comes any more, and the end of the program waits for the last command.
     connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, this, [this] { change([&] { m_is_closed = true; }); });
 }
 
@@ -66,33 +102,16 @@ Result<Bytes> ReportPrinter::print()
 {
     auto const outcome = std::make_shared<Outcome>();
     std::unique_lock lock(m_mutex);
-    QMetaObject::invokeMethod(this, [this, outcome] { start(outcome); });
-    m_changed.wait_for(lock, 120s, [&, page = m_lost_pages] { return *outcome || m_is_closed || m_lost_pages != page; });
+    QMetaObject::invokeMethod(this, [this, outcome] {
+        PaperCopy::Paper const paper { { QPageSize(QPageSize::A4), QPageLayout::Landscape, margins, QPageLayout::Millimeter }, {} };
+        new PaperCopy(m_page, m_server, ".desktop-report-document", paper, [this, outcome](Result<QByteArray> const& pdf) {
+            change([&] { *outcome = pdf.map([](QByteArray const& bytes) { return Bytes(bytes.begin(), bytes.end()); }); });
+        });
+    });
+    m_changed.wait(lock, [&] { return *outcome || m_is_closed; });
     if (!*outcome)
         return fail(ErrorCode::report_writing_failed);
     return std::move(**outcome);
-}
-
-// The page may call back as late as in its destructor, when this object has gone.
-void ReportPrinter::start(std::shared_ptr<Outcome> const& outcome)
-{
-    check_page(outcome, [this, outcome] {
-        auto const take_pdf = [self = QPointer(this), outcome](QByteArray const& pdf) {
-            if (self)
-                self->check_page(outcome, [self, outcome, pdf] { self->change([&] { *outcome = Bytes(pdf.begin(), pdf.end()); }); });
-        };
-        m_page.printToPdf(take_pdf, QPageLayout(QPageSize(QPageSize::A4), QPageLayout::Landscape, margins, QPageLayout::Millimeter));
-    });
-}
-
-void ReportPrinter::check_page(std::shared_ptr<Outcome> const& outcome, std::function<void()> then)
-{
-    m_page.runJavaScript(shows_report, [self = QPointer(this), outcome, then = std::move(then)](QVariant const& is_shown) {
-        if (self && is_shown.toBool())
-            then();
-        else if (self)
-            self->change([&] { *outcome = fail(ErrorCode::report_stale); });
-    });
 }
 
 void ReportPrinter::change(std::function<void()> const& change)

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "PaperCopy.h"
 #include "base/Bytes.h"
-#include "base/Result.h"
 
 #include <QWebEngineView>
 
@@ -10,29 +10,27 @@
 #include <mutex>
 #include <optional>
 
-// Asks the user for a printer and prints the shown page on it.
-void print_page(QWebEngineView&);
+// Asks the user for a printer, or for a PDF file, and prints the document that the page shows.
+void print_page(QWebEngineView&, PageServer&);
 
 // Makes a PDF of the report that the page shows, for commands that run beside the window.
 class ReportPrinter : public QObject {
 public:
-    explicit ReportPrinter(QWebEnginePage&);
+    ReportPrinter(QWebEnginePage&, PageServer&);
 
-    // Waits for the window. report_stale unless the page shows a report from the beginning to the end, so that no page that
-    // was left or built anew is saved in its place; report_writing_failed when no print comes of it in two minutes.
+    // Waits for the window. report_stale unless the page shows a report, so that none that was left or built anew is saved in
+    // its place; report_writing_failed when no print comes of it.
     Result<Bytes> print();
 
 private:
     using Outcome = std::optional<Result<Bytes>>;
 
-    void start(std::shared_ptr<Outcome> const&);
-    void check_page(std::shared_ptr<Outcome> const&, std::function<void()> then);
     // Changes something that print waits for.
     void change(std::function<void()> const&);
 
     QWebEnginePage& m_page;
+    PageServer& m_server;
     std::mutex m_mutex;
     std::condition_variable m_changed;
-    std::size_t m_lost_pages { 0 };
     bool m_is_closed { false };
 };

@@ -9,9 +9,18 @@
 
 #include <cstdio>
 
+// The page's content policy keeps it from foreign addresses, but knows nothing of WebRTC. So the engine sends no datagrams,
+// and finds no host for a name or a number.
+static void keep_engine_off_the_network()
+{
+    constexpr auto variable = "QTWEBENGINE_CHROMIUM_FLAGS";
+    qputenv(variable, qgetenv(variable) + R"( --force-webrtc-ip-handling-policy=disable_non_proxied_udp --host-resolver-rules="MAP * ~NOTFOUND, EXCLUDE localhost")");
+}
+
 int run_program(int argument_count, char** arguments, std::optional<std::filesystem::path> const& data_folder, Surroundings surroundings)
 {
     PageServer::register_scheme();
+    keep_engine_off_the_network();
     // Qt itself would explain a missing display in a dozen lines.
     qInstallMessageHandler([](QtMsgType type, QMessageLogContext const&, QString const&) {
         if (type != QtFatalMsg)

@@ -73,13 +73,6 @@ DesktopRosterProgram own_fields(DesktopRosterProgram program)
     return program;
 }
 
-std::optional<DesktopRosterJudging> sorted_judging(std::optional<DesktopRosterJudging> judging)
-{
-    if (judging)
-        sort_by(judging->assignments, &DesktopJudgeAssignment::id);
-    return judging;
-}
-
 using PerformancesOfPairs = std::map<std::pair<Uuid, Uuid>, Uuid>;
 
 // Nothing when the starts of the program cannot be told from the roster.
@@ -191,7 +184,7 @@ private:
     {
         if (own_fields(current) != own_fields(incoming))
             block(Kind::Program, current.id);
-        if (sorted_judging(current.judging) != sorted_judging(incoming.judging))
+        if (!have_same_judging(current, incoming))
             block(Kind::Judging, current.id);
 
         auto classes = current.classes;
@@ -235,7 +228,7 @@ private:
             std::optional<DesktopSavedDraw> saved;
             if (program.draw || program.discipline == Discipline::Dressage)
                 saved = TRY(load_desktop_draw(m_competition, program.id));
-            if (program.draw && !saved && TRY(loses_imported_starts(program)))
+            if (program.draw && !saved && loses_imported_starts(program))
                 block(Kind::ImportedStarts, program.id);
             if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(marks, program, saved)))
                 block(Kind::PendingScores, program.id);
@@ -246,19 +239,21 @@ private:
     }
 
     // The new workspace takes over saved start orders; one that only came with the roster must come again.
-    Result<bool> loses_imported_starts(DesktopRosterProgram const& program)
+    bool loses_imported_starts(DesktopRosterProgram const& program) const
     {
-        if (!m_incoming.find_program(program.id))
-            return false;
-        auto current = TRY(load_roster_program(m_current, program.id, {}));
-        auto incoming = load_roster_program(m_incoming, program.id, {});
-        return current.current && !(incoming && incoming->current);
+        auto has_starts = [&](DesktopRoster const& roster) {
+            auto const draw = load_roster_program(roster, program.id, {});
+            return draw && draw->current;
+        };
+        return m_incoming.find_program(program.id) && has_starts(m_current) && !has_starts(m_incoming);
     }
 
     Result<bool> are_marks_settled(ScoreJournal const& marks, DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
     {
-        auto draw = TRY(load_roster_program(m_current, program.id, saved));
-        auto overview = TRY(compute_results_overview(m_competition, program, draw));
+        auto const draw = load_roster_program(m_current, program.id, saved);
+        if (!draw)
+            return true; // without starts there are no results either
+        auto overview = TRY(compute_results_overview(m_competition, program, *draw));
         if (!overview)
             return true;
         auto settled = ensure_score_journal_settled(marks, program, saved_inputs(overview->view));

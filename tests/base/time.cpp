@@ -19,6 +19,9 @@ TEST(Time, ReadsDatesAndTimes)
     EXPECT_EQ(parse_utc_time("2026-03-01 10:00:00.250Z"), *moment + std::chrono::milliseconds(250));
     for (auto text : { "2026-03-01T10:00:00+03:00", "2026-03-01T10:00:00z", "2026-03-01T24:00:00Z", "2026-03-01T10:00Z", "2026-03-01T10:00:00.Z", "Z" })
         EXPECT_FALSE(parse_utc_time(text)) << text;
-    EXPECT_EQ(format_utc_time(std::chrono::floor<std::chrono::seconds>(*moment)), "2026-03-01T10:00:00Z");
+    for (auto text : { "2026-03-01T10:00:00Z", "0001-01-01T00:00:00Z", "9999-12-31T23:59:59Z" })
+        EXPECT_EQ(format_utc_time(std::chrono::floor<std::chrono::seconds>(parse_time(text).value())), text);
+    EXPECT_LT(parse_time("0001-01-01T00:00:00Z"), parse_time("9999-12-31T00:00:00.000000001+14:00"));
+    EXPECT_LT(parse_time("9999-12-31T00:00:00.000000001Z"), parse_time("9999-12-31T00:00:00.000000002Z"));
     EXPECT_FALSE(format_utc_time(std::chrono::sys_days(std::chrono::year(10000) / 1 / 1)));
 }

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "reports/Report.h"
+#include "results/Readiness.h"
 #include "support/RosterMaker.h"
 #include "support/TestProgram.h"
 #include "update/RosterUpdate.h"
@@ -38,4 +40,31 @@ TEST(RosterUpdateCommands, MakeABackupThatOpensWithTheNewerCode)
     EXPECT_EQ(office.refusal("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", any_code } }, backup), "backup_invalid");
     auto const updated = office.call("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", new_code } }, backup);
     EXPECT_EQ(updated.find("roster")->find("entries")->get<json::Value::Array>()->size(), 2);
+}
+
+// A pair that stands in two individual classes makes no start, and its program has neither starts nor results.
+TEST(RosterUpdateCommands, AreNotHeldUpByAProgramWithoutStarts)
+{
+    auto roster = make_roster(R"({ "programs": [
+        { "name": "Езда", "starts": [["Белова", "Гранит"], ["Белова", "Гранит", "Юниоры"]] },
+        { "name": "Шаг", "startsAt": "2026-09-12T06:00:00Z", "minutesBetweenDrawnStarts": 6, "starts": [["Лаптева", "Туман"]] }
+    ] })");
+    TestProgram office;
+    office.call("import_desktop_roster", package_and_code(roster, any_code));
+    EXPECT_EQ(office.refusal("get_desktop_draw", { { "programId", sketched_id("Езда") } }), "draw_input_invalid");
+
+    auto const readiness = office.call<DesktopReadiness>("get_desktop_readiness").programs;
+    ASSERT_EQ(readiness.size(), 2);
+    EXPECT_FALSE(readiness[0].has_start_list);
+    EXPECT_EQ(readiness[0].admitted_count, 2);
+    EXPECT_TRUE(readiness[1].has_start_list);
+
+    auto report = [](char const* kind) { return TestClient::Arguments { { "selection", json::Value::Object { { "kind", kind } } } }; };
+    auto const master_list = office.call<DesktopReportPreview>("prepare_desktop_report", report("master_list")).model;
+    EXPECT_EQ(master_list.sections.at(0).rows.size(), 2);
+    EXPECT_EQ(office.refusal("prepare_desktop_report", report("final_protocol")), "draw_input_invalid");
+
+    roster.exported_at = "2026-09-11T15:00:00Z";
+    roster.programs[1].classes.push_back({ sketched_id("Дети"), "Дети" });
+    EXPECT_TRUE(office.call<DesktopRosterUpdatePreview>("preview_desktop_roster_update", package_and_code(roster, new_code)).blockers.empty());
 }

@@ -137,6 +137,13 @@ TEST_F(DrawPreview, TimesTheStartsInTheCompetitionsZone)
         EXPECT_EQ(times, expected.expected);
     }
 
+    // In UTC that is the year before 0000, in which no time can be written.
+    auto ancient = by_hand(order);
+    ancient.schedule->start_time = "00:00";
+    roster.competition.timezone = moscow;
+    roster.competition.starts_on = program.day = "0000-01-01";
+    EXPECT_EQ(preview(ancient).error(), ErrorCode::draw_time_invalid);
+
     auto without_schedule = by_hand(order);
     without_schedule.schedule.reset();
     EXPECT_EQ(preview(without_schedule).error(), ErrorCode::draw_time_invalid);

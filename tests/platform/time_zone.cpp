@@ -38,9 +38,11 @@ TEST(TimeZone, ConvertsTimesThatHappenOnce)
 TEST(TimeZone, TellsWhenItsClocksChange)
 {
     auto changes = TimeZone::find("Asia/Kathmandu")->clock_changes();
-    ASSERT_EQ(changes.size(), 2);
-    EXPECT_EQ(format_utc_time(changes[0].time), "1970-01-01T00:00:00Z");
-    EXPECT_EQ(changes[0].offset, std::chrono::minutes(330));
-    EXPECT_EQ(format_utc_time(changes[1].time), "1985-12-31T18:30:00Z");
-    EXPECT_EQ(changes[1].offset, std::chrono::minutes(345));
+    ASSERT_EQ(changes.size(), 3);
+    EXPECT_EQ(format_utc_time(changes[0].time), "0000-01-01T00:00:00Z");
+    EXPECT_EQ(changes[0].offset, std::chrono::seconds(20476)); // by the sun
+    EXPECT_EQ(format_utc_time(changes[1].time), "1919-12-31T18:18:44Z");
+    EXPECT_EQ(changes[1].offset, std::chrono::minutes(330));
+    EXPECT_EQ(format_utc_time(changes[2].time), "1985-12-31T18:30:00Z");
+    EXPECT_EQ(changes[2].offset, std::chrono::minutes(345));
 }

@@ -41,7 +41,7 @@ TEST(RosterComparison, TellsEveryChangeWithItsFields)
         std::vector<std::string> lines;
     };
     auto const current = make_roster(sketch);
-    std::string const sheet = "rider_kids_walk (версия 1, ядро " + current.core_version + ")";
+    std::string const sheet = "rider_kids_walk (версия 1, ядро " + current.core_version + "), редакция ";
     for (auto const& [change, expected] : std::vector<Case> {
              { [](Roster&) {}, {} },
              { [](Roster& roster) {
@@ -49,8 +49,6 @@ TEST(RosterComparison, TellsEveryChangeWithItsFields)
                   std::ranges::reverse(roster.entries);
                   std::ranges::reverse(roster.programs[1].classes);
                   std::ranges::reverse(roster.programs[1].judging->assignments);
-                  roster.programs[1].judging->revision = 2;
-                  roster.programs[1].judging->id = sketched_id("another revision");
               },
                  {} },
              { [](Roster& roster) { roster.competition.ends_on = "2026-09-12", roster.competition.timezone = "Asia/Omsk"; },
@@ -64,7 +62,9 @@ TEST(RosterComparison, TellsEveryChangeWithItsFields)
              { [](Roster& roster) { roster.programs[0].classes[1].is_team = false; },
                  { "changed [Зачёты]: Шаг · Зачёты — Общий зачёт, Юниоры -> Шаг · Зачёты — Общий зачёт, Юниоры" } },
              { [](Roster& roster) { roster.programs[1].judging->assignments[0].judge_name = "Ершов Пётр"; },
-                 { "changed [Судейство]: Две фазы · Судейство — Жюри — Ким Олег, " + sheet + " -> Две фазы · Судейство — Жюри — Ершов Пётр, " + sheet } },
+                 { "changed [Судейство]: Две фазы · Судейство — Жюри — Ким Олег, " + sheet + "1 -> Две фазы · Судейство — Жюри — Ершов Пётр, " + sheet + "1" } },
+             { [](Roster& roster) { roster.programs[1].judging->revision = 2, roster.programs[1].judging->id = sketched_id("another revision"); },
+                 { "changed [Судейство]: Две фазы · Судейство — Жюри — Ким Олег, " + sheet + "1 -> Две фазы · Судейство — Жюри — Ким Олег, " + sheet + "2" } },
              { [](Roster& roster) { roster.programs.push_back({ .id = "~", .name = "Рысь", .arena = "Поле" }); }, { "added: null -> Рысь · Поле" } },
              { [](Roster& roster) { roster.entries[1].team_name = {}, roster.entries[1].class_id = "?"; },
                  { "changed [Зачёт] [Команда]: Лаптева — Туман · Шаг · Юниоры · команда Заря -> Лаптева — Туман · Шаг · — · команда —" } },

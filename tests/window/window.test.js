@@ -1,5 +1,8 @@
 import assert from 'node:assert/strict';
+import { createSocket } from 'node:dgram';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { exampleCode, startProgram } from './program.js';
@@ -45,6 +48,39 @@ test('the page runs no inline script and reaches no foreign address', async () =
         'script-src-elem',
         'script-src-elem',
     ]);
+});
+
+test('the page reaches nobody by WebRTC either', async () => {
+    const address = Object.values(networkInterfaces()).flat().find(({ family, internal }) => family === 'IPv4' && !internal)?.address ?? '127.0.0.1';
+    let contacts = 0;
+    const datagrams = createSocket('udp4').on('message', () => contacts++);
+    const connections = createServer((socket) => {
+        contacts++;
+        socket.destroy();
+    });
+    await new Promise((listening) => datagrams.bind(0, address, listening));
+    await new Promise((listening) => connections.listen(0, address, listening));
+
+    await page.evaluate(
+        async (address, udp, tcp) => {
+            const relay = { urls: `turn:${address}:${tcp}?transport=tcp`, username: 'page', credential: 'page' };
+            const [caller, called] = [new RTCPeerConnection({ iceServers: [relay] }), new RTCPeerConnection()];
+            caller.createDataChannel('way out');
+            await caller.setLocalDescription();
+            await called.setRemoteDescription(caller.localDescription);
+            await caller.setRemoteDescription(await called.createAnswer());
+            const candidate = `candidate:1 1 udp 1 ${address} ${udp} typ host`;
+            await caller.addIceCandidate({ candidate, sdpMid: '0', sdpMLineIndex: 0 });
+            await new Promise((done) => setTimeout(done, 1000));
+            caller.close();
+        },
+        address,
+        datagrams.address().port,
+        connections.address().port,
+    );
+    datagrams.close();
+    connections.close();
+    assert.equal(contacts, 0);
 });
 
 test('the window stays on its page', async () => {

@@ -2,8 +2,10 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './frame/base.css';
 import './frame/frame.css';
-import './frame/printing';
+import { watchFocus } from './controls/focus';
 import { DesktopApp } from './frame/DesktopApp';
+
+watchFocus();
 
 const root = document.getElementById('root');
 if (root) {

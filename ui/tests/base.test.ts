@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseCount, parseDecimal } from '../src/base/decimals';
-import { dayMonthYear, hoursToSeconds, instantFormatter, learnTimeZone } from '../src/base/times';
+import { dayFormatter, hoursToSeconds, instantFormatter, learnTimeZone } from '../src/base/times';
 
 test('a typed decimal becomes one with three places', () => {
     const typed = ['7,5', ' 10 ', '7.', '007,25', '000'];
@@ -25,8 +25,10 @@ test('what the program knows of a zone goes before what the engine knows', () =>
         [0, 36000],
         [1780149600, 19800], // 2026-05-30T14:00:00Z
     ]);
-    const show = instantFormatter('Asia/Vladivostok', { ...dayMonthYear, ...hoursToSeconds });
-    expect(show('2026-05-30T13:59:59Z')).toBe('30.05.2026, 23:59:59');
-    expect(show('2026-05-30T14:00:00Z')).toBe('30.05.2026, 19:30:00');
+    const show = instantFormatter('Asia/Vladivostok', hoursToSeconds);
+    expect(show('2026-05-30T13:59:59Z')).toBe('23:59:59');
+    expect(show('2026-05-30T14:00:00Z')).toBe('19:30:00');
     expect(show('soon')).toBeNull();
+    expect(dayFormatter('Asia/Vladivostok')('2026-05-30T14:00:00Z')).toBe('30.05.2026');
+    expect(dayFormatter('Asia/Vladivostok')('0001-01-01T00:00:00Z')).toBe('01.01.0001');
 });

@@ -114,10 +114,17 @@ test('what was typed survives a save by someone else, and the next preview is ma
     expect((await screen.findByRole('status')).textContent).toBe('Стартовый лист сохранён. Редакция 2.');
 });
 
-test('a pair that came after the draw starts last until the secretary moves it', async () => {
+test('a pair that came after the draw keeps the list from paper, and starts last until the secretary moves it', async () => {
     const program = startProgram();
     program.saveDraw('dressage', { order: ['p2'] });
     await openDraw('dressage');
+    expect(screen.getByRole('alert').textContent).toContain('нет допущенных пар: Семёнова Анна\u00a0· Алмаз.');
+    const print = screen.getByRole<HTMLButtonElement>('button', { name: 'Печать' });
+    expect(print.disabled).toBe(true);
+    expect(screen.queryByLabelText('Сохранённая редакция')).toBeNull();
+    await press('Мастер-лист');
+    expect(print.disabled).toBe(false);
+
     await press('Ручная перестановка');
     await type('Длительность одного выступления, с', '420');
     await press('Проверить ручной порядок');

@@ -14,7 +14,7 @@ export const hoursAndMinutes = { hour: '2-digit', minute: '2-digit' } as const;
 export const hoursToSeconds = { ...hoursAndMinutes, second: '2-digit' } as const;
 export const dayMonthYear = { day: '2-digit', month: '2-digit', year: 'numeric' } as const;
 
-// From this second since 1970 on, the clocks of a zone are so many seconds ahead of UTC.
+// From this second on, counted from 1970, the clocks of a zone are so many seconds ahead of UTC.
 export type ClockChange = [from: number, offset: number];
 
 const learnedZones = new Map<string, ClockChange[]>();
@@ -43,4 +43,10 @@ export function instantFormatter(timezone: string, fields: Omit<Intl.DateTimeFor
         const time = Date.parse(instant);
         return format && !Number.isNaN(time) ? format.format(time + offsetAt(time) * 1000) : null;
     };
+}
+
+// A function that tells on which day instants fall, as `formatDay` writes it.
+export function dayFormatter(timezone: string) {
+    const format = instantFormatter(timezone, dayMonthYear);
+    return (instant: string) => format(instant)?.replace(/\d+$/, (year) => year.padStart(4, '0')) ?? null;
 }

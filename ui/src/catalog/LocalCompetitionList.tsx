@@ -22,7 +22,14 @@ export function LocalCompetitionList({ competitions, onAccountCompetitions }: Pr
         [
             'restore',
             'Восстановить из копии',
-            <BackupRestoreForm locked={busy} onRestore={open} onCancel={() => competitions.setSelection(null)} />,
+            <BackupRestoreForm
+                locked={busy}
+                onRestore={open}
+                onCancel={() => {
+                    competitions.setSelection(null);
+                    document.getElementById(additionId('restore'))?.focus();
+                }}
+            />,
         ],
     ] as const;
 
@@ -108,6 +115,7 @@ export function LocalCompetitionList({ competitions, onAccountCompetitions }: Pr
                         {additions.map(([kind, label]) => (
                             <button
                                 key={kind}
+                                id={additionId(kind)}
                                 type="button"
                                 className="button-secondary"
                                 aria-expanded={selection?.kind === kind}
@@ -131,6 +139,8 @@ export function LocalCompetitionList({ competitions, onAccountCompetitions }: Pr
         </section>
     );
 }
+
+const additionId = (kind: string) => `local-add-${kind}`;
 
 const isSame = (a: Selection, b: Selection) => a?.kind === b?.kind && a?.slotId === b?.slotId;
 

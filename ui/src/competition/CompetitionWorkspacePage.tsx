@@ -22,7 +22,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
         results: { opened: [] },
     });
     const keptSearch = useRef('');
-    const focusWanted = useRef(false);
+    const focusWanted = useRef(true); // also when the competition has just been opened
     const scrolled = useRef(new Map<SectionId, number>());
 
     useEffect(() => {

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { memo, type ComponentType } from 'react';
 import { formatDay } from '../base/times';
 import type { Roster } from '../client/records';
 import { programsWithStarts } from './programs';
@@ -60,18 +60,30 @@ export function ProgramSection({ id, Editor, roster, visible, saving, choice, on
                 const shown = visible && id === choice.current;
                 return (
                     program && (
-                        <div key={id} className="desktop-event-editor" hidden={!shown}>
-                            <Editor
-                                roster={roster}
-                                program={program}
-                                visible={shown}
-                                saving={saving}
-                                onSavingChange={onSavingChange}
-                            />
-                        </div>
+                        <KeptEditor
+                            key={id}
+                            Editor={Editor}
+                            roster={roster}
+                            program={program}
+                            visible={shown}
+                            saving={shown && saving}
+                            onSavingChange={onSavingChange}
+                        />
                     )
                 );
             })}
         </>
     );
 }
+
+// Does not render for what happens on the page while it is hidden.
+const KeptEditor = memo(function KeptEditor({
+    Editor,
+    ...props
+}: EditorProps & { Editor: ComponentType<EditorProps> }) {
+    return (
+        <div className="desktop-event-editor" hidden={!props.visible}>
+            <Editor {...props} />
+        </div>
+    );
+});

@@ -35,3 +35,30 @@ export function useLaterFocus(): (find: Find) => void {
         render();
     };
 }
+
+const isShown = (element: Element) => element.getClientRects().length > 0;
+const isBlocked = (element: Element) => element.matches(':disabled') || element.closest('[inert]') !== null;
+
+// Keeps whoever works with the keys on the page. What has the focus may be disabled for a while, and then has it again.
+// When it goes for good, the nearest section around it that remains takes the focus, unless a component gives it elsewhere.
+export function watchFocus() {
+    let path: HTMLElement[] = []; // what has the focus, and what is around it
+    document.addEventListener('focusin', ({ target }) => {
+        path = [];
+        for (let element = target as HTMLElement | null; element; element = element.parentElement) path.push(element);
+    });
+    document.addEventListener('mousedown', () => (path = [])); // who clicks beside everything wants nothing to have it
+
+    function restore() {
+        const [lost] = path;
+        if (!lost || document.activeElement !== document.body || (isShown(lost) && isBlocked(lost))) return;
+        const next = path.find((element) => isShown(element) && (element === lost || element.hasAttribute('tabindex')));
+        next?.focus({ preventScroll: true });
+    }
+    let frame = 0;
+    new MutationObserver(() => {
+        cancelAnimationFrame(frame);
+        // By then components have given it elsewhere.
+        frame = requestAnimationFrame(() => (frame = requestAnimationFrame(restore)));
+    }).observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled', 'hidden', 'inert'] });
+}

@@ -7,7 +7,7 @@ import { useLoad, type Loaded } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
 import { leadTo } from '../controls/focus';
 import { OrderForm } from './OrderForm';
-import { makeProposal, textsOfSavedOrder, type OrderTexts } from './orderTexts';
+import { findMissingStarts, makeProposal, textsOfSavedOrder, type OrderTexts } from './orderTexts';
 import { SaveForm } from './SaveForm';
 import { StartListDocument } from './StartListDocument';
 import { TransferFileForm } from './TransferFileForm';
@@ -111,8 +111,10 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
     }
 
     const titleId = `draw-${program.id}`;
-    const document = { roster, program, rows: saved.rows, revision: saved.revision };
-    const lists = <StartListDocument {...document} list={saved.current} printDisabled={saving} />;
+    const prepareId = `draw-prepare-${program.id}`;
+    const isComplete = !saved.current || findMissingStarts(saved.current, saved.rows).length === 0;
+    const known = { roster, program, rows: saved.rows, revision: saved.revision };
+    const lists = <StartListDocument {...known} list={saved.current} printDisabled={saving} />;
     return (
         <section className="draw-workspace" aria-labelledby={titleId}>
             <header className="draw-controls" ref={justSaved ? leadTo : null} tabIndex={-1}>
@@ -121,7 +123,7 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
                 {justSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
             </header>
             {saved.current && lists}
-            {saved.revision > 0 && (
+            {saved.revision > 0 && isComplete && (
                 <TransferFileForm
                     key={saved.revision}
                     programId={program.id}
@@ -147,6 +149,7 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
                 }}
                 knownList={preview?.list ?? saved.current}
                 disabled={busy}
+                submitId={prepareId}
                 status={previewAction.status}
                 onSubmit={prepare}
             >
@@ -155,13 +158,16 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
             </OrderForm>
             {preview && (
                 <section className="draw-preview" aria-label="Предпросмотр" ref={leadTo} tabIndex={-1}>
-                    <StartListDocument {...document} list={preview.list} mode="preview" />
+                    <StartListDocument {...known} list={preview.list} mode="preview" />
                     <SaveForm
                         replaces={saved.current !== null}
                         disabled={busy}
                         action={saveAction}
                         onSubmit={(reason, replaceConfirmed) => save(preview, reason, replaceConfirmed)}
-                        onCancel={discardPreview}
+                        onCancel={() => {
+                            discardPreview();
+                            document.getElementById(prepareId)?.focus();
+                        }}
                     />
                 </section>
             )}

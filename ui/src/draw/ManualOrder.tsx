@@ -1,6 +1,6 @@
-import { useMemo } from 'react';
 import { flushSync } from 'react-dom';
 import type { DrawRow, RosterEntry } from '../client/records';
+import { pairLabel, usePairs } from './usePairs';
 
 interface Props {
     order: string[]; // performance ids
@@ -12,11 +12,7 @@ interface Props {
 
 // A start order that the secretary sets by moving one start at a time.
 export function ManualOrder({ order, onChange, rows, entries, disabled }: Props) {
-    // The form around it renders with every key.
-    const pairs = useMemo(() => {
-        const names = new Map(entries.map((entry) => [entry.id, `${entry.athleteName} · ${entry.horseName}`]));
-        return new Map(rows.map((row) => [row.performanceId, row.entryIds.map((id) => names.get(id)).find(Boolean)]));
-    }, [rows, entries]);
+    const entriesOf = usePairs(entries, rows);
 
     function swap(button: HTMLElement, place: number, other: number) {
         const moved = [...order];
@@ -25,6 +21,8 @@ export function ManualOrder({ order, onChange, rows, entries, disabled }: Props)
         const before = button.getBoundingClientRect().top;
         flushSync(() => onChange(moved));
         window.scrollBy(0, button.getBoundingClientRect().top - before);
+        // At either end of the order the other one of the two buttons remains.
+        if (button.matches(':disabled')) button.parentElement!.querySelector<HTMLElement>('button:enabled')?.focus();
     }
 
     return (
@@ -34,7 +32,7 @@ export function ManualOrder({ order, onChange, rows, entries, disabled }: Props)
                 {order.map((performanceId, i) => (
                     <li key={performanceId}>
                         <div>
-                            <span>{pairs.get(performanceId) ?? 'Выступление'}</span>
+                            <span>{pairLabel(entriesOf(performanceId))}</span>
                             <span className="draw-actions">
                                 <button
                                     type="button"

@@ -1,40 +1,65 @@
+import { memo, type CSSProperties } from 'react';
 import { formatDay } from '../base/times';
 import type { Roster } from '../client/records';
+import { ListTable } from './ListTable';
+
+const columns = ['День', 'Программа', 'Всадник', 'Лошадь', 'Зачёт', 'Команда'];
+
+// The engine lays out a part of the list when it comes near the window, so thousands of pairs cost little. A column is then
+// as wide as its longest word, and not as what is in sight.
+const partSize = 50;
 
 // Every admitted entry of the competition.
-export function MasterList({ roster: { programs, entries }, titleId }: { roster: Roster; titleId: string }) {
+export const MasterList = memo(function MasterList({ roster, titleId }: { roster: Roster; titleId: string }) {
+    const { programs, entries } = roster;
     if (entries.length === 0) return <p>Допущенных заявок нет.</p>;
     const programsById = new Map(programs.map((program) => [program.id, program]));
     const classNames = new Map(programs.flatMap(({ classes }) => classes.map(({ id, name }) => [id, name])));
-    return (
-        <div className="draw-list-table-container" tabIndex={0}>
-            <table className="draw-list-table" aria-labelledby={titleId}>
-                <thead>
-                    <tr>
-                        <th scope="col">День</th>
-                        <th scope="col">Программа</th>
-                        <th scope="col">Всадник</th>
-                        <th scope="col">Лошадь</th>
-                        <th scope="col">Зачёт</th>
-                        <th scope="col">Команда</th>
-                    </tr>
-                </thead>
-                <tbody>
-                    {entries.map((entry) => {
-                        const program = programsById.get(entry.programId);
-                        return (
-                            <tr key={entry.id}>
-                                <td className="draw-list-day">{program ? formatDay(program.day) : '—'}</td>
-                                <td>{program?.name ?? '—'}</td>
-                                <td>{entry.athleteName}</td>
-                                <td>{entry.horseName}</td>
-                                <td>{classNames.get(entry.classId) ?? '—'}</td>
-                                <td>{entry.teamName ?? '—'}</td>
-                            </tr>
-                        );
-                    })}
-                </tbody>
-            </table>
-        </div>
+    const rows = entries.map((entry) => {
+        const program = programsById.get(entry.programId);
+        return [
+            program ? formatDay(program.day) : '—',
+            program?.name ?? '—',
+            entry.athleteName,
+            entry.horseName,
+            classNames.get(entry.classId) ?? '—',
+            entry.teamName ?? '—',
+        ];
+    });
+    const widths = columns.map(
+        (heading, i) => 1 + Math.max(...[heading, ...rows.map((row) => row[i]!)].map(longestWord)),
     );
-}
+    const style = {
+        '--columns': widths.map((width) => `minmax(calc(${width}ch + 0.75rem), ${width}fr)`).join(' '),
+        '--width': `calc(${widths.reduce((sum, width) => sum + width)}ch + ${0.75 * widths.length}rem)`,
+    };
+    const parts = Array.from({ length: Math.ceil(rows.length / partSize) }, (_, i) => i * partSize);
+    return (
+        <ListTable
+            aria-labelledby={titleId}
+            className="draw-master-list"
+            style={style as CSSProperties}
+            columns={columns}
+            rowCount={rows.length}
+        >
+            {parts.map((begin) => {
+                const part = rows.slice(begin, begin + partSize);
+                return (
+                    <tbody key={begin} style={{ containIntrinsicSize: `auto ${part.length * 4}rem` }}>
+                        {part.map((cells, i) => (
+                            <tr key={i}>
+                                {cells.map((cell, i) => (
+                                    <td key={i} className={i === 0 ? 'draw-list-day' : undefined}>
+                                        {cell}
+                                    </td>
+                                ))}
+                            </tr>
+                        ))}
+                    </tbody>
+                );
+            })}
+        </ListTable>
+    );
+});
+
+const longestWord = (text: string) => Math.max(...text.split(' ').map((word) => word.length));

@@ -16,6 +16,7 @@ interface Props {
     onManualOrderChange: (order: string[] | null) => void;
     knownList: DrawList | null; // where an order set by hand begins
     disabled: boolean;
+    submitId: string;
     status?: string; // of the preview that is being made
     onSubmit: () => void;
     children: ReactNode; // stands above the buttons
@@ -24,7 +25,7 @@ interface Props {
 // Prepares a start order: drawn by the program under the given gaps, or set by hand.
 export function OrderForm(props: Props) {
     const { roster, program, rows, texts, onType, gapsFixed, manualOrder, onManualOrderChange } = props;
-    const { knownList, status, onSubmit, children } = props;
+    const { knownList, submitId, status, onSubmit, children } = props;
     const disabled = props.disabled || rows.length === 0;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
@@ -103,9 +104,10 @@ export function OrderForm(props: Props) {
                                         type="button"
                                         className="button-secondary"
                                         aria-label={`Убрать перерыв ${i + 1}`}
-                                        onClick={() =>
-                                            onType({ breaks: texts.breaks.filter((pause) => pause.id !== id) })
-                                        }
+                                        onClick={() => {
+                                            onType({ breaks: texts.breaks.filter((pause) => pause.id !== id) });
+                                            focusFirst('.draw-breaks > button');
+                                        }}
                                     >
                                         Убрать
                                     </button>
@@ -137,7 +139,7 @@ export function OrderForm(props: Props) {
             )}
             {children}
             <div className="draw-actions">
-                <button disabled={disabled}>
+                <button id={submitId} disabled={disabled}>
                     {status ?? (manualOrder ? 'Проверить ручной порядок' : 'Предпросмотр жеребьёвки')}
                 </button>
                 {(manualOrder || knownList) && (

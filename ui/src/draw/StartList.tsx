@@ -1,6 +1,9 @@
-import { useMemo } from 'react';
-import { dayMonthYear, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
+import { memo, useMemo } from 'react';
+import { dayFormatter, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
 import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
+import { ListTable } from './ListTable';
+import { findMissingStarts } from './orderTexts';
+import { pairLabel, usePairs } from './usePairs';
 
 export interface StartListProps {
     roster: Roster;
@@ -13,17 +16,26 @@ export interface StartListProps {
     mode?: 'saved' | 'preview' | 'confirmed' | 'readonly';
 }
 
-export function StartList({ titleId, ...props }: StartListProps & { titleId: string }) {
+export const StartList = memo(function StartList({ titleId, ...props }: StartListProps & { titleId: string }) {
     const { roster, program, rows, list } = props;
     const { timezone } = roster.competition;
     const formatTime = useMemo(() => startTimeFormatter(timezone, program.day), [timezone, program.day]);
-    const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
-    const entryIds = new Map(rows.map((row) => [row.performanceId, row.entryIds]));
+    const entriesOf = usePairs(roster.entries, rows);
     const classNames = new Map(program.classes.map(({ id, name }) => [id, name]));
     const withTimes = program.discipline === 'dressage' || list.items.some((item) => item.startsAt);
+    const columns = ['Позиция', 'Номер', ...(withTimes ? ['Время старта'] : []), 'Всадник', 'Лошадь', 'Зачёты'];
+    const missing = findMissingStarts(list, rows).map(({ performanceId }) =>
+        pairLabel(entriesOf(performanceId)).replace(' ·', '\u00a0·'),
+    );
 
     return (
         <>
+            {missing.length > 0 && (
+                <p className="error" role="alert">
+                    В стартовом листе нет допущенных пар: {missing.join(', ')}.
+                    {props.mode === 'saved' && ' Сохраните новый порядок, чтобы напечатать или выгрузить лист.'}
+                </p>
+            )}
             <p className="muted">
                 {[formatDay(program.day), program.name, program.arena, withTimes && formatTimezone(timezone)]
                     .filter(Boolean)
@@ -45,52 +57,37 @@ export function StartList({ titleId, ...props }: StartListProps & { titleId: str
             {list.items.length === 0 ? (
                 <p>В стартовом листе нет выступлений.</p>
             ) : (
-                <div className="draw-list-table-container" tabIndex={0}>
-                    <table className="draw-list-table" aria-labelledby={titleId}>
-                        <thead>
-                            <tr>
-                                <th scope="col">Позиция</th>
-                                <th scope="col">Номер</th>
-                                {withTimes && <th scope="col">Время старта</th>}
-                                <th scope="col">Всадник</th>
-                                <th scope="col">Лошадь</th>
-                                <th scope="col">Зачёты</th>
-                            </tr>
-                        </thead>
-                        <tbody>
-                            {[...list.items]
-                                .sort((a, b) => a.position - b.position)
-                                .map(({ performanceId, position, startNumber, startsAt }) => {
-                                    const own = (entryIds.get(performanceId) ?? []).flatMap(
-                                        (id) => entries.get(id) ?? [],
-                                    );
-                                    return (
-                                        <tr key={performanceId}>
-                                            <td className="draw-list-position">{position}</td>
-                                            <td className="draw-list-position">{startNumber ?? '—'}</td>
-                                            {withTimes && (
-                                                <td className="draw-list-time">
-                                                    {startsAt === null ? '—' : formatTime(startsAt)}
-                                                </td>
-                                            )}
-                                            <td>{own[0]?.athleteName ?? '—'}</td>
-                                            <td>{own[0]?.horseName ?? '—'}</td>
-                                            <td>
-                                                {own
-                                                    .flatMap((entry) => classNames.get(entry.classId) ?? [])
-                                                    .join(', ') || '—'}
+                <ListTable aria-labelledby={titleId} columns={columns} rowCount={list.items.length}>
+                    <tbody>
+                        {[...list.items]
+                            .sort((a, b) => a.position - b.position)
+                            .map(({ performanceId, position, startNumber, startsAt }) => {
+                                const own = entriesOf(performanceId);
+                                return (
+                                    <tr key={performanceId}>
+                                        <td className="draw-list-position">{position}</td>
+                                        <td className="draw-list-position">{startNumber ?? '—'}</td>
+                                        {withTimes && (
+                                            <td className="draw-list-time">
+                                                {startsAt === null ? '—' : formatTime(startsAt)}
                                             </td>
-                                        </tr>
-                                    );
-                                })}
-                        </tbody>
-                    </table>
-                </div>
+                                        )}
+                                        <td>{own[0]?.athleteName ?? '—'}</td>
+                                        <td>{own[0]?.horseName ?? '—'}</td>
+                                        <td>
+                                            {own.flatMap((entry) => classNames.get(entry.classId) ?? []).join(', ') ||
+                                                '—'}
+                                        </td>
+                                    </tr>
+                                );
+                            })}
+                    </tbody>
+                </ListTable>
             )}
             {list.finishesAt !== null && <p>Плановое окончание {formatTime(list.finishesAt)}</p>}
         </>
     );
-}
+});
 
 function describeOrigin({ list, revision, mode }: StartListProps): string {
     if (mode === 'preview') return 'Предпросмотр порядка';
@@ -106,7 +103,7 @@ function describeOrigin({ list, revision, mode }: StartListProps): string {
 // A start that falls on another day than the program's is shown with its date.
 function startTimeFormatter(timezone: string, day: string) {
     const formatTime = instantFormatter(timezone, hoursToSeconds);
-    const formatDate = instantFormatter(timezone, dayMonthYear);
+    const formatDate = dayFormatter(timezone);
     return (instant: string) => {
         const date = formatDate(instant);
         if (date === null) return unknownTime;

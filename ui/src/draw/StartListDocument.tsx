@@ -1,6 +1,7 @@
 import { memo, useId, useState } from 'react';
 import type { DrawList } from '../client/records';
 import { MasterList } from './MasterList';
+import { findMissingStarts } from './orderTexts';
 import { StartList, type StartListProps } from './StartList';
 import './lists.css';
 
@@ -12,12 +13,13 @@ interface Props extends Omit<StartListProps, 'list'> {
 
 // A start list as a document for the screen and for paper.
 export const StartListDocument = memo(function StartListDocument(props: Props) {
-    const { roster, list, mode = 'saved', printDisabled = false, printTarget = true } = props;
+    const { roster, program, rows, list, revision, mode = 'saved', printDisabled = false, printTarget = true } = props;
     const [masterChosen, setMasterChosen] = useState(false);
     const titleId = useId();
     if (mode !== 'saved' && !list) return null;
 
     const shown = masterChosen ? null : list;
+    const isComplete = !shown || findMissingStarts(shown, rows).length === 0;
     const title = mode === 'confirmed' ? 'Подтверждённый стартовый лист' : shown ? 'Стартовый лист' : 'Мастер-лист';
     return (
         <section className="card roster-program draw-lists" aria-labelledby={titleId}>
@@ -45,7 +47,7 @@ export const StartListDocument = memo(function StartListDocument(props: Props) {
                     <button
                         type="button"
                         className="button-secondary"
-                        disabled={printDisabled}
+                        disabled={printDisabled || !isComplete}
                         onClick={() => window.print()}
                     >
                         Печать
@@ -58,7 +60,7 @@ export const StartListDocument = memo(function StartListDocument(props: Props) {
                 </h4>
                 <p>{roster.competition.name}</p>
                 {shown ? (
-                    <StartList {...props} list={shown} titleId={titleId} />
+                    <StartList {...{ roster, program, rows, revision, mode, titleId }} list={shown} />
                 ) : (
                     <MasterList roster={roster} titleId={titleId} />
                 )}

@@ -45,10 +45,15 @@ export const addBreak = (breaks: BreakTexts[]): BreakTexts[] => [
     { id: Math.max(-1, ...breaks.map(({ id }) => id)) + 1, afterPosition: '', durationSeconds: '' },
 ];
 
-// Where an order set by hand begins: at the list, with the pairs at its end that came after it was drawn.
-export const beginManualOrder = (list: DrawList, rows: DrawRow[]): string[] => [
-    ...new Set([...list.items, ...rows].map(({ performanceId }) => performanceId)),
-];
+// The starts that a list lacks, since their pairs came after it was saved.
+export function findMissingStarts(list: DrawList, rows: DrawRow[]): DrawRow[] {
+    const listed = new Set(list.items.map(({ performanceId }) => performanceId));
+    return rows.filter(({ performanceId }) => !listed.has(performanceId));
+}
+
+// Where an order set by hand begins: at the list, with the starts at its end that it lacks.
+export const beginManualOrder = (list: DrawList, rows: DrawRow[]): string[] =>
+    [...list.items, ...findMissingStarts(list, rows)].map(({ performanceId }) => performanceId);
 
 // `order` is the order set by hand, or null when the program draws one.
 export function makeProposal(

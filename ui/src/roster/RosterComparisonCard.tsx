@@ -72,6 +72,6 @@ const inPieces = (text: string) =>
     text.split(/(?<= ·) /).map((piece, i) => (
         <Fragment key={i}>
             {i > 0 && ' '}
-            <span>{piece}</span>
+            <span>{piece.replace(/ ·$/, '\u00a0·')}</span>
         </Fragment>
     ));

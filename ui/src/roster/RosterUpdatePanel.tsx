@@ -5,7 +5,7 @@ import { ActionProblem, useAction } from '../client/useAction';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
 import { CodeInput } from '../controls/CodeInput';
-import { intoView, leadTo } from '../controls/focus';
+import { leadTo } from '../controls/focus';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
 import './roster.css';
@@ -75,7 +75,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
             />
             {preview && (
                 <>
-                    <p role="status" className="roster-compared" tabIndex={-1} ref={leadTo}>
+                    <p role="status" tabIndex={-1} ref={leadTo}>
                         {hasChanges(preview.comparison) ? 'В выгрузках есть различия.' : 'Состав совпадает.'}
                     </p>
                     <RosterComparisonCard comparison={preview.comparison}>
@@ -110,7 +110,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
                             </form>
                         )}
                         {saved && (
-                            <p role="status" ref={intoView}>
+                            <p role="status" tabIndex={-1} ref={leadTo}>
                                 Сохранена копия <strong>{saved.filename}</strong> в папке {saved.directory}.
                             </p>
                         )}

@@ -1,0 +1,55 @@
+#include "PaperCopy.h"
+
+#include "Scripts.h"
+
+#include <QPointer>
+#include <QTimer>
+#include <QWebEngineSettings>
+
+using namespace std::chrono_literals;
+
+PaperCopy::PaperCopy(QWebEnginePage& shown, PageServer& server, char const* selector, Paper paper, Receive receive)
+    : QObject(&shown)
+    , m_server(server)
+    , m_page(shown.profile())
+    , m_paper(std::move(paper))
+    , m_receive(std::move(receive))
+{
+    auto const give_up = [this] { finish(fail(ErrorCode::report_writing_failed)); };
+    connect(&shown, &QWebEnginePage::renderProcessTerminated, this, give_up);
+    connect(&m_page, &QWebEnginePage::renderProcessTerminated, this, give_up);
+    QTimer::singleShot(2min, this, give_up);
+
+    if (shown.renderProcessPid() == 0) { // it would never answer
+        give_up();
+        return;
+    }
+
+    // The page calls back as late as in its destructor.
+    shown.runJavaScript(QString("(%1)('%2')").arg(read_script(":/shell/paper.js"), selector), [self = QPointer(this)](QVariant const& html) {
+        if (self && html.isNull())
+            self->finish(fail(ErrorCode::report_stale));
+        else if (self)
+            self->print(html.toString());
+    });
+}
+
+void PaperCopy::print(QString const& html)
+{
+    connect(&m_page, &QWebEnginePage::loadFinished, this, [this](bool is_loaded) {
+        if (!is_loaded)
+            return finish(fail(ErrorCode::report_writing_failed));
+        m_page.printToPdf([self = QPointer(this)](QByteArray const& pdf) {
+            if (self)
+                self->finish(pdf.isEmpty() ? fail(ErrorCode::report_writing_failed) : Result<QByteArray>(pdf)); }, m_paper.layout, m_paper.pages);
+    });
+    m_page.settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, false);
+    m_page.load(m_server.offer(html.toUtf8()));
+}
+
+void PaperCopy::finish(Result<QByteArray> pdf)
+{
+    if (auto const receive = std::exchange(m_receive, {}))
+        receive(std::move(pdf));
+    deleteLater();
+}

@@ -1,0 +1,43 @@
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { openExample, reader, startProgram } from './program.js';
+
+const { page, stop } = await startProgram();
+after(stop);
+const { press } = reader(page);
+const hasFocus = (selector) => page.waitForSelector(`${selector}:focus`);
+
+test('what has the focus is never hidden under the header of the window', async () => {
+    await openExample(page);
+    await press('Старты — Пони, тест 1.1');
+    for (const [width, height] of [
+        [1040, 720],
+        [640, 520],
+    ]) {
+        await page.setViewport({ width, height });
+        await (await page.waitForSelector('.draw-list-table-container')).focus();
+        await page.keyboard.down('Shift');
+        for (let i = 0; i < 10; i++) {
+            await page.keyboard.press('Tab');
+            const hidden = await page.evaluate(() => {
+                const { left, top } = document.activeElement.getBoundingClientRect();
+                return !document.activeElement.contains(document.elementFromPoint(left + 8, top + 8));
+            });
+            const name = await page.evaluate(() => document.activeElement.outerHTML.slice(0, 100));
+            assert(!hidden, `${name} at ${width} × ${height}`);
+        }
+        await page.keyboard.up('Shift');
+    }
+    await page.setViewport(null);
+});
+
+test('the focus stays on the page when what had it goes', async () => {
+    await press('Резервные копии');
+    await press('Обновить проверку'); // is disabled for a moment
+    await hasFocus('button');
+    await press('Закрыть состав');
+    await hasFocus('#desktop-main');
+    await press('Восстановить из копии');
+    await press('Вернуться');
+    await hasFocus('button[aria-expanded="false"]');
+});

@@ -1,0 +1,24 @@
+import type { ComponentProps } from 'react';
+
+interface Props extends ComponentProps<'table'> {
+    columns: string[];
+    rowCount: number;
+}
+
+// A list with its headings; the children are its body, or several. It takes every property of a `table`.
+export const ListTable = ({ columns, rowCount, className = '', children, ...table }: Props) => (
+    <div className="draw-list-table-container" data-long={rowCount > 40} tabIndex={0}>
+        <table {...table} className={`draw-list-table ${className}`}>
+            <thead>
+                <tr>
+                    {columns.map((heading) => (
+                        <th key={heading} scope="col">
+                            {heading}
+                        </th>
+                    ))}
+                </tr>
+            </thead>
+            {children}
+        </table>
+    </div>
+);
