@@ -105,7 +105,7 @@ Result<Bytes> ReportPrinter::print()
     QMetaObject::invokeMethod(this, [this, outcome] {
         PaperCopy::Paper const paper { { QPageSize(QPageSize::A4), QPageLayout::Landscape, margins, QPageLayout::Millimeter }, {} };
         new PaperCopy(m_page, m_server, ".desktop-report-document", paper, [this, outcome](Result<QByteArray> const& pdf) {
-            change([&] { *outcome = pdf.map([](QByteArray const& bytes) { return Bytes(bytes.begin(), bytes.end()); }); });
+            change([&] { *outcome = pdf ? Result<Bytes>(Bytes(pdf->begin(), pdf->end())) : fail(pdf.error()); });
         });
     });
     m_changed.wait(lock, [&] { return *outcome || m_is_closed; });

@@ -25,7 +25,7 @@ TestClient::Arguments const& roster_file()
 std::string const morning = sketched_id("Утро");
 
 // What an operator does at one of the office's computers.
-struct Operator {
+struct Secretary {
     TestClient& page;
 
     void open_competition() { page.epoch = text_at(page.call("import_workspace_slot", roster_file()), "epoch"); }
@@ -57,15 +57,15 @@ TEST(CoordinationCommands, LeadFromADrawToTheSameListEverywhere)
     EXPECT_EQ(office.call("get_desktop_draw_lan_status"), json::Value());
     EXPECT_EQ(office.refusal("start_desktop_draw_lan", { { "address", "10.0.0.1" } }), "draw_locked");
     EXPECT_EQ(office.refusal("start_desktop_draw_lan", { { "address", "10.0.0.1:47652" } }), "draw_input_invalid");
-    Operator { office }.open_competition();
-    Operator { station }.open_competition();
+    Secretary { office }.open_competition();
+    Secretary { station }.open_competition();
     EXPECT_EQ(office.call("get_desktop_draw_lan_failover_state"), json::parse(R"({"protectedPrimary":false,"reserve":"none","awaitingReturn":false,"retired":false,"returned":false,"rearming":false})").value());
 
     auto const coordinator = office.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", " 10.0.0.1 " } });
     EXPECT_EQ(office.call<DrawLanEndpoint>("get_desktop_draw_lan_status"), coordinator);
     EXPECT_EQ(station.call("poll_desktop_draw_lan_confirmed", at(coordinator)), json::Value());
 
-    auto const revision = Operator { station }.draw('a');
+    auto const revision = Secretary { station }.draw('a');
     EXPECT_EQ(station.refusal("preview_desktop_draw_lan", at(coordinator, { { "revision", revision + 1 } })), "draw_revision_not_found");
     auto const lease_id = text_at(station.call("preview_desktop_draw_lan", at(coordinator, { { "revision", revision } })), "leaseId");
     EXPECT_EQ(text_at(station.call("release_desktop_draw_lan", at(coordinator, { { "leaseId", lease_id } })), "kind"), "released");
@@ -88,8 +88,8 @@ TEST(CoordinationCommands, EndWithTheCompetitionAndHoldUpNobody)
 {
     OfficeNetwork const network;
     TestProgram station;
-    Operator { station }.open_competition();
-    auto const revision = Operator { station }.draw('a');
+    Secretary { station }.open_competition();
+    auto const revision = Secretary { station }.draw('a');
     auto silent = Listener::open(parse_draw_lan_address("10.0.0.1").value(), {}).value();
     DrawLanEndpoint const coordinator { "10.0.0.1", std::string(22, 'A') };
 
@@ -113,7 +113,7 @@ TEST(KilledCoordinator, ConfirmsEveryOrderOnceOrNotAtAll)
     OfficeNetwork const network;
     TemporaryFolder const folder;
     TestProgram station;
-    Operator { station }.open_competition();
+    Secretary { station }.open_competition();
     auto office = std::make_unique<TestProcess>(folder.path);
     office->call("import_desktop_roster", roster_file());
 
@@ -121,7 +121,7 @@ TEST(KilledCoordinator, ConfirmsEveryOrderOnceOrNotAtAll)
     std::chrono::nanoseconds duration {};
     for (int kill = 0; kill <= kills; ++kill) {
         auto coordinator = office->call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.1" } });
-        auto const revision = Operator { station }.draw("abcdef"[kill % 6]);
+        auto const revision = Secretary { station }.draw("abcdef"[kill % 6]);
         auto const review = [&] { return text_at(station.call("preview_desktop_draw_lan", at(coordinator, { { "revision", revision } })), "leaseId"); };
         auto const confirm = [&](std::string const& lease_id) {
             return station.start("confirm_desktop_draw_lan", at(coordinator, { { "revision", revision }, { "leaseId", lease_id }, { "reason", "готово" } }));
