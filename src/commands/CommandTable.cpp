@@ -11,6 +11,7 @@ CommandTable const& all_commands()
         draw_commands(),
         coordination_commands(),
         result_commands(),
+        exchange_commands(),
         report_commands(),
         backup_commands(),
         account_commands(),

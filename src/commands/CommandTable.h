@@ -30,6 +30,7 @@ std::span<Command const> roster_commands();
 std::span<Command const> draw_commands();
 std::span<Command const> coordination_commands();
 std::span<Command const> result_commands();
+std::span<Command const> exchange_commands();
 std::span<Command const> report_commands();
 std::span<Command const> backup_commands();
 std::span<Command const> account_commands();

@@ -37,5 +37,8 @@ Result<> DesktopDrawSession::stop_all()
 {
     if (m_open)
         std::exchange(m_open->draw_clients, {}).close();
-    return draw_coordinator.stop();
+    std::array<Result<>, 3> const ends { draw_coordinator.stop(), score_lan.stop(), jumping_lan.stop() };
+    for (auto const& end : ends)
+        TRY(end);
+    return {};
 }

@@ -6,6 +6,7 @@
 #include "base/BreakableMutex.h"
 #include "coordination/Coordinator.h"
 #include "coordination/DrawLanClient.h"
+#include "exchange/LanExchange.h"
 #include "roster/OpenCompetition.h"
 
 // The roster that was opened with its transfer code, and whatever runs beside the commands for its sake. Who works with
@@ -67,6 +68,8 @@ public:
 
     // Stopped and asked without holding the session.
     DrawLanCoordinator draw_coordinator;
+    LanExchange score_lan { mark_exchange };
+    LanExchange jumping_lan { protocol_exchange };
 
 private:
     Result<> stop_all();

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "exchange/ExchangeRecords.h"
+#include "journal/ExchangeFile.h"
+#include "workspace/SavedFiles.h"
+
+// How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing.
+// There are two journals that travel, of marks and of protocols, and whatever carries one carries the other.
+struct JournalExchange {
+    // By hand:
+    SavedFileFolder files;
+    std::string_view file_prefix;
+    std::string_view file_extension;
+    // Over the local network (exchange/LanExchange.h):
+    std::uint16_t lan_port;
+    std::string_view lan_hello;
+
+    struct Written {
+        std::shared_ptr<ExchangeFile const> file;
+        std::uint64_t operation_count;
+    };
+    // The present journal.
+    Result<Written> (*write)(OpenCompetition&);
+    // Answers how many operations were new.
+    Result<std::uint64_t> (*receive)(OpenCompetition&, ByteView file);
+};
+
+extern JournalExchange const mark_exchange;
+extern JournalExchange const protocol_exchange;
+
+// Writes the journal into a new file in the workspace's folder.
+Result<DesktopScoreSyncExport> export_journal(OpenCompetition&, JournalExchange const&, std::filesystem::path const& workspace_folder);
+
+// Like mark_exchange.receive, and answers what has to be looked at from now on. A journal for which that can't be said is
+// not received.
+Result<DesktopScoreSyncImport> import_score_sync_file(OpenCompetition&, ByteView file);

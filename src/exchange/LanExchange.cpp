@@ -1,0 +1,230 @@
+#include "exchange/LanExchange.h"
+
+#include <fmt/format.h>
+
+#include "lan/LanCallers.h"
+#include "platform/Clock.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::milliseconds pause_between_exchanges = 1200ms;
+constexpr std::chrono::milliseconds first_pause_without_host = 100ms;
+constexpr std::chrono::milliseconds longest_connecting = 700ms;
+// A host that hears nothing for so long waits for its peers again.
+constexpr std::uint64_t longest_silence = 5000;
+
+constexpr char host_unreachable[] = "Ведущий недоступен. Обмен возобновится после восстановления связи.";
+
+std::string describe(LanError const& error)
+{
+    if (auto const* failure = std::get_if<WorkspaceError>(&error))
+        return failure->message;
+    if (auto const* refusal = std::get_if<LanRefusal>(&error)) {
+        return *refusal == LanRefusal::unauthenticated
+            ? "Не удалось подтвердить второе устройство. Откройте один и тот же файл состава на обоих компьютерах."
+            : "Второе устройство вернуло неподдерживаемый ответ обмена.";
+    }
+    return std::get<SocketError>(error) == SocketError::timed_out
+        ? "Соединение не ответило. Обмен повторится автоматически."
+        : "Связь прервалась. Обмен повторится автоматически.";
+}
+
+// Whether the partner went away and may be back at once.
+bool is_disconnection(LanError const& error)
+{
+    auto const* failure = std::get_if<SocketError>(&error);
+    return failure && (*failure == SocketError::ended || *failure == SocketError::disconnected);
+}
+
+// From one start to its stop. The status belongs to the exchange that started it.
+class Run {
+public:
+    Run(JournalExchange const& journal, CompetitionHandle competition, Bytes32 const& package_digest, JobStatus<DesktopScoreLanStatus>& status)
+        : m_journal(journal)
+        , m_competition(std::move(competition))
+        , m_package_digest(package_digest)
+        , m_status(status)
+    {
+    }
+
+    Result<> listen(Ipv4Endpoint const&);
+
+    void be_host(std::stop_token const&);
+    void be_peer_of(Ipv4Endpoint const& host, std::stop_token const&);
+
+private:
+    Result<void, LanError> exchange_with(Socket, LanMode, std::stop_token const&);
+    Result<void, LanError> exchange_journals(LanSession&, LanMode, ExchangeFile const&, std::stop_token const&);
+    Result<void, LanError> receive(Bytes const& file, std::stop_token const&);
+
+    void show_failure(std::string message, std::stop_token const&);
+
+    JournalExchange const& m_journal;
+    CompetitionHandle m_competition;
+    Bytes32 m_package_digest;
+    JobStatus<DesktopScoreLanStatus>& m_status;
+    std::stop_source m_stop_listening;
+    std::optional<Listener> m_listener;
+};
+
+Result<> Run::listen(Ipv4Endpoint const& address)
+{
+    m_listener.emplace(TRY_OR(Listener::open(address, m_stop_listening.get_token()),
+        WorkspaceError(ErrorCode::score_sync_invalid, fmt::format("Не удалось открыть обмен на этом адресе. Проверьте IPv4 компьютера и порт {}.", address.port))));
+    return {};
+}
+
+void Run::be_host(std::stop_token const& stop)
+{
+    std::stop_callback const interruption(stop, [&] { m_stop_listening.request_stop(); });
+    do {
+        serve_lan_callers(*m_listener, [&](Socket peer) { (void)exchange_with(std::move(peer), LanMode::host, stop); });
+        show_failure("Не удалось принять соединение по локальной сети.", stop);
+    } while (sleep_unless_stopped(stop, pause_between_exchanges));
+}
+
+void Run::be_peer_of(Ipv4Endpoint const& host, std::stop_token const& stop)
+{
+    auto pause = first_pause_without_host;
+    auto exchange = [&]() -> Result<void, LanError> {
+        auto socket = Socket::connect(host, longest_connecting, stop);
+        if (!socket) {
+            show_failure(host_unreachable, stop);
+            return fail(socket.error());
+        }
+        return exchange_with(std::move(*socket), LanMode::peer, stop);
+    };
+    while (!stop.stop_requested()) {
+        auto const outcome = exchange();
+        if (!outcome && is_disconnection(outcome.error())) {
+            sleep_unless_stopped(stop, pause);
+            pause = std::min(2 * pause, pause_between_exchanges);
+        } else {
+            sleep_unless_stopped(stop, pause_between_exchanges);
+            pause = outcome ? first_pause_without_host : pause_between_exchanges;
+        }
+    }
+}
+
+Result<void, LanError> Run::exchange_with(Socket socket, LanMode mode, std::stop_token const& stop)
+{
+    auto exchange = [&]() -> Result<void, LanError> {
+        auto session = TRY(LanSession::open(std::move(socket), mode, m_journal.lan_hello, m_competition.key(), m_package_digest));
+        auto const own = TRY([&]() -> Result<JournalExchange::Written> {
+            auto competition = TRY(m_competition.open_step());
+            return m_journal.write(competition);
+        }());
+        return exchange_journals(session, mode, *own.file, stop);
+    };
+    auto outcome = exchange();
+    if (!outcome) {
+        show_failure(describe(outcome.error()), stop);
+    } else if (!stop.stop_requested()) {
+        m_status.change([](DesktopScoreLanStatus& status) {
+            status.state = DesktopScoreLanState::Connected;
+            status.last_successful_at = utc_milliseconds();
+            status.message.reset();
+        });
+    }
+    return outcome;
+}
+
+Result<void, LanError> Run::exchange_journals(LanSession& session, LanMode mode, ExchangeFile const& own, std::stop_token const& stop)
+{
+    if (mode == LanMode::peer) {
+        TRY(session.write_fingerprint("peer-fingerprint", own.fingerprint));
+        if (TRY(session.read_fingerprint("host-fingerprint")) != own.fingerprint) {
+            TRY(session.write_frame("peer-packet", own.bytes, greatest_exchange_file));
+            TRY(receive(TRY(session.read_frame("host-packet", greatest_exchange_file)), stop));
+        }
+        TRY(session.write_proof("peer-ack"));
+        return session.read_proof("host-ack");
+    }
+    auto const peer_fingerprint = TRY(session.read_fingerprint("peer-fingerprint"));
+    TRY(session.write_fingerprint("host-fingerprint", own.fingerprint));
+    if (peer_fingerprint != own.fingerprint) {
+        TRY(receive(TRY(session.read_frame("peer-packet", greatest_exchange_file)), stop));
+        TRY(session.write_frame("host-packet", own.bytes, greatest_exchange_file));
+    }
+    TRY(session.read_proof("peer-ack"));
+    return session.write_proof("host-ack");
+}
+
+Result<void, LanError> Run::receive(Bytes const& file, std::stop_token const& stop)
+{
+    if (stop.stop_requested())
+        return fail(WorkspaceError(ErrorCode::storage_unavailable));
+    auto competition = TRY(m_competition.open_step());
+    auto const added = TRY(m_journal.receive(competition, file));
+    if (added > 0) {
+        m_status.change([&](DesktopScoreLanStatus& status) {
+            status.received += added;
+            ++status.revision;
+        });
+    }
+    return {};
+}
+
+void Run::show_failure(std::string message, std::stop_token const& stop)
+{
+    if (stop.stop_requested())
+        return;
+    m_status.change([&](DesktopScoreLanStatus& status) {
+        status.state = DesktopScoreLanState::Unavailable;
+        status.message = std::move(message);
+    });
+}
+
+}
+
+Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, LanMode mode, Ipv4Endpoint const& host)
+{
+    auto const lock = TRY(m_mutex.lock());
+    if (m_job)
+        return fail(WorkspaceError(ErrorCode::score_sync_invalid, "Сначала остановите текущий обмен по локальной сети."));
+    auto const package_digest = TRY(TRY(competition.open_step()).package_digest());
+    auto const run = std::make_shared<Run>(m_journal, std::move(competition), package_digest, m_status);
+    if (mode == LanMode::host)
+        TRY(run->listen(host));
+
+    auto const previous = m_status.read().status;
+    DesktopScoreLanStatus const first {
+        .mode = mode,
+        .address = host.text(),
+        .state = mode == LanMode::host ? DesktopScoreLanState::Waiting : DesktopScoreLanState::Connecting,
+        .revision = previous.revision,
+    };
+    m_status.change([&](DesktopScoreLanStatus& status) { status = first; });
+    auto job = BackgroundJob::start("score-lan", [=](std::stop_token stop) -> Result<> {
+        if (mode == LanMode::host)
+            run->be_host(stop);
+        else
+            run->be_peer_of(host, stop);
+        return {};
+    });
+    if (!job) {
+        m_status.change([&](DesktopScoreLanStatus& status) { status = previous; });
+        return fail(job.error());
+    }
+    m_job = std::move(*job);
+    return first;
+}
+
+Result<> LanExchange::stop()
+{
+    auto const lock = TRY(m_mutex.lock());
+    auto const end = m_job ? m_job->stop() : Result<> {};
+    m_job.reset();
+    m_status.change([](DesktopScoreLanStatus& status) { status = { .revision = status.revision }; });
+    return end;
+}
+
+DesktopScoreLanStatus LanExchange::status() const
+{
+    auto status = m_status.read().status;
+    if (status.mode == LanMode::host && status.state == DesktopScoreLanState::Connected && utc_milliseconds() - *status.last_successful_at > longest_silence)
+        status.state = DesktopScoreLanState::Waiting;
+    return status;
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "base/BackgroundJob.h"
+#include "base/BreakableMutex.h"
+#include "exchange/JournalExchange.h"
+#include "roster/CompetitionHandle.h"
+
+// Keeps the journals of two or more computers of the office in step. One is the host and listens; the others, its peers,
+// connect every 1.2 seconds. Each connection is one exchange (lan/LanSession.h):
+//
+//     from   to     record
+//     peer   host   fingerprint of its journal, "peer-fingerprint"
+//     host   peer   likewise, "host-fingerprint"
+//                   when the two differ:
+//     peer   host   its exchange file, a frame of at most 16 MiB, "peer-packet"
+//     host   peer   likewise, "host-packet", as the journal was before it got the other
+//                   in any case:
+//     peer   host   proof, "peer-ack"
+//     host   peer   proof, "host-ack"
+//
+// Who can't take the other's journal breaks off. Failures are shown in the status, and the exchange goes on until it is
+// stopped.
+class LanExchange {
+public:
+    explicit LanExchange(JournalExchange const& journal)
+        : m_journal(journal)
+    {
+    }
+
+    std::uint16_t port() const { return m_journal.lan_port; }
+
+    // The address is the host's, on both sides. Answers the status with which the exchange begins. score_sync_invalid while
+    // one runs already, and where the host can't listen.
+    Result<DesktopScoreLanStatus> start(CompetitionHandle, LanMode, Ipv4Endpoint const&);
+
+    // Breaks off whatever the exchange waits for, and answers how it ended. Nothing happens when there is none.
+    Result<> stop();
+
+    // Never waits.
+    DesktopScoreLanStatus status() const;
+
+private:
+    JournalExchange const& m_journal;
+    BreakableMutex m_mutex; // one start or stop at a time
+    JobStatus<DesktopScoreLanStatus> m_status;
+    std::optional<BackgroundJob> m_job;
+};
