@@ -46,7 +46,7 @@ Result<> open_folder(SessionCall& call)
     return journal.files.show(call.folder());
 }
 
-template<LanExchange DesktopDrawSession::* exchange>
+template<LanExchange DesktopDrawSession::*exchange>
 Result<DesktopScoreLanStatus> start(ScopedCall& call, LanMode mode, std::string const& address)
 {
     auto& lan = call.state.session.*exchange;
@@ -55,7 +55,7 @@ Result<DesktopScoreLanStatus> start(ScopedCall& call, LanMode mode, std::string 
     return lan.start({ call.state.databases, call.database_path(), *session }, mode, host);
 }
 
-template<LanExchange DesktopDrawSession::* exchange>
+template<LanExchange DesktopDrawSession::*exchange>
 Result<DesktopScoreLanStatus> stop(ScopedCall& call)
 {
     auto& lan = call.state.session.*exchange;
@@ -63,7 +63,7 @@ Result<DesktopScoreLanStatus> stop(ScopedCall& call)
     return lan.status();
 }
 
-template<LanExchange DesktopDrawSession::* exchange>
+template<LanExchange DesktopDrawSession::*exchange>
 Result<DesktopScoreLanStatus> get_status(ScopedCall& call)
 {
     return (call.state.session.*exchange).status();

@@ -1,13 +1,11 @@
 #include "coordination/Coordinator.h"
 
-#include <semaphore>
-
 #include "base/Base64Url.h"
-#include "base/WorkerPool.h"
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLanClient.h"
 #include "coordination/DrawLeases.h"
 #include "lan/DrawExchange.h"
+#include "lan/LanCallers.h"
 #include "platform/Random.h"
 
 static constexpr json::Field endpoint_fields[] {
@@ -18,9 +16,6 @@ static constexpr json::Field endpoint_fields[] {
 json::Table const DrawLanEndpoint::fields { "DrawLanEndpoint", json::closed, endpoint_fields };
 
 namespace {
-
-constexpr std::ptrdiff_t most_connections = 4;
-constexpr std::chrono::milliseconds longest_wait { 75 };
 
 WorkspaceError conflict(std::string message)
 {
@@ -54,7 +49,6 @@ private:
     {
     }
 
-    void talk_to(Socket);
     Result<Bytes> reply_to(ByteView request);
     Result<LanDrawResponse> answer(DrawLanRequest const&);
 
@@ -93,38 +87,15 @@ Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpo
 Result<> Run::serve(std::stop_token const& stop)
 {
     std::stop_callback const interruption(stop, [&] { m_stop.request_stop(); });
-    std::counting_semaphore<most_connections> places(most_connections);
-    WorkerPool connections;
-    while (true) {
-        places.acquire();
-        auto caller = m_listener->accept(longest_wait);
-        if (!caller)
-            break;
-        if (!*caller || !is_lan_address((*caller)->partner().address)) {
-            places.release();
-            continue;
-        }
-        connections.run([&, caller = std::make_shared<Socket>(std::move(**caller))] {
-            talk_to(std::move(*caller));
-            places.release();
-        });
-    }
-    m_stop.request_stop();
-    connections.finish();
+    // Whoever breaks off or cannot prove himself is not told why, and nobody here is either.
+    serve_lan_callers(*m_listener, [this](Socket caller) {
+        (void)serve_draw_request_as_host(std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); });
+    });
     m_listener.reset();
 
     auto const lock = TRY(m_answering.lock());
     auto step = TRY(m_competition.open_step());
     return retire_draw_lan_coordinator_epoch(step, m_epoch_id);
-}
-
-// Whoever breaks off or cannot prove himself is not told why, and nobody here is either.
-void Run::talk_to(Socket caller)
-{
-    try {
-        (void)serve_draw_request_as_host(std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); });
-    } catch (std::exception const&) {
-    }
 }
 
 Result<Bytes> Run::reply_to(ByteView text)

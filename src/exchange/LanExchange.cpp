@@ -15,8 +15,6 @@ constexpr std::chrono::milliseconds longest_connecting = 700ms;
 // A host that hears nothing for so long waits for its peers again.
 constexpr std::uint64_t longest_silence = 5000;
 
-constexpr char host_unreachable[] = "Ведущий недоступен. Обмен возобновится после восстановления связи.";
-
 std::string describe(LanError const& error)
 {
     if (auto const* failure = std::get_if<WorkspaceError>(&error))
@@ -41,10 +39,9 @@ bool is_disconnection(LanError const& error)
 // From one start to its stop. The status belongs to the exchange that started it.
 class Run {
 public:
-    Run(JournalExchange const& journal, CompetitionHandle competition, Bytes32 const& package_digest, JobStatus<DesktopScoreLanStatus>& status)
+    Run(JournalExchange const& journal, CompetitionHandle competition, JobStatus<DesktopScoreLanStatus>& status)
         : m_journal(journal)
         , m_competition(std::move(competition))
-        , m_package_digest(package_digest)
         , m_status(status)
     {
     }
@@ -56,14 +53,10 @@ public:
 
 private:
     Result<void, LanError> exchange_with(Socket, LanMode, std::stop_token const&);
-    Result<void, LanError> exchange_journals(LanSession&, LanMode, ExchangeFile const&, std::stop_token const&);
-    Result<void, LanError> receive(Bytes const& file, std::stop_token const&);
-
     void show_failure(std::string message, std::stop_token const&);
 
     JournalExchange const& m_journal;
     CompetitionHandle m_competition;
-    Bytes32 m_package_digest;
     JobStatus<DesktopScoreLanStatus>& m_status;
     std::stop_source m_stop_listening;
     std::optional<Listener> m_listener;
@@ -87,15 +80,15 @@ void Run::be_host(std::stop_token const& stop)
 
 void Run::be_peer_of(Ipv4Endpoint const& host, std::stop_token const& stop)
 {
-    auto pause = first_pause_without_host;
     auto exchange = [&]() -> Result<void, LanError> {
         auto socket = Socket::connect(host, longest_connecting, stop);
         if (!socket) {
-            show_failure(host_unreachable, stop);
+            show_failure("Ведущий недоступен. Обмен возобновится после восстановления связи.", stop);
             return fail(socket.error());
         }
         return exchange_with(std::move(*socket), LanMode::peer, stop);
     };
+    auto pause = first_pause_without_host;
     while (!stop.stop_requested()) {
         auto const outcome = exchange();
         if (!outcome && is_disconnection(outcome.error())) {
@@ -108,20 +101,17 @@ void Run::be_peer_of(Ipv4Endpoint const& host, std::stop_token const& stop)
     }
 }
 
-Result<void, LanError> Run::exchange_with(Socket socket, LanMode mode, std::stop_token const& stop)
+Result<void, LanError> Run::exchange_with(Socket partner, LanMode mode, std::stop_token const& stop)
 {
-    auto exchange = [&]() -> Result<void, LanError> {
-        auto session = TRY(LanSession::open(std::move(socket), mode, m_journal.lan_hello, m_competition.key(), m_package_digest));
-        auto const own = TRY([&]() -> Result<JournalExchange::Written> {
-            auto competition = TRY(m_competition.open_step());
-            return m_journal.write(competition);
-        }());
-        return exchange_journals(session, mode, *own.file, stop);
-    };
-    auto outcome = exchange();
+    auto const outcome = exchange_journals(std::move(partner), mode, m_journal, m_competition, [&](std::uint64_t added) {
+        m_status.change([&](DesktopScoreLanStatus& status) {
+            status.received += added;
+            ++status.revision;
+        });
+    });
     if (!outcome) {
         show_failure(describe(outcome.error()), stop);
-    } else if (!stop.stop_requested()) {
+    } else {
         m_status.change([](DesktopScoreLanStatus& status) {
             status.state = DesktopScoreLanState::Connected;
             status.last_successful_at = utc_milliseconds();
@@ -131,42 +121,7 @@ Result<void, LanError> Run::exchange_with(Socket socket, LanMode mode, std::stop
     return outcome;
 }
 
-Result<void, LanError> Run::exchange_journals(LanSession& session, LanMode mode, ExchangeFile const& own, std::stop_token const& stop)
-{
-    if (mode == LanMode::peer) {
-        TRY(session.write_fingerprint("peer-fingerprint", own.fingerprint));
-        if (TRY(session.read_fingerprint("host-fingerprint")) != own.fingerprint) {
-            TRY(session.write_frame("peer-packet", own.bytes, greatest_exchange_file));
-            TRY(receive(TRY(session.read_frame("host-packet", greatest_exchange_file)), stop));
-        }
-        TRY(session.write_proof("peer-ack"));
-        return session.read_proof("host-ack");
-    }
-    auto const peer_fingerprint = TRY(session.read_fingerprint("peer-fingerprint"));
-    TRY(session.write_fingerprint("host-fingerprint", own.fingerprint));
-    if (peer_fingerprint != own.fingerprint) {
-        TRY(receive(TRY(session.read_frame("peer-packet", greatest_exchange_file)), stop));
-        TRY(session.write_frame("host-packet", own.bytes, greatest_exchange_file));
-    }
-    TRY(session.read_proof("peer-ack"));
-    return session.write_proof("host-ack");
-}
-
-Result<void, LanError> Run::receive(Bytes const& file, std::stop_token const& stop)
-{
-    if (stop.stop_requested())
-        return fail(WorkspaceError(ErrorCode::storage_unavailable));
-    auto competition = TRY(m_competition.open_step());
-    auto const added = TRY(m_journal.receive(competition, file));
-    if (added > 0) {
-        m_status.change([&](DesktopScoreLanStatus& status) {
-            status.received += added;
-            ++status.revision;
-        });
-    }
-    return {};
-}
-
+// What a stop breaks off is no failure.
 void Run::show_failure(std::string message, std::stop_token const& stop)
 {
     if (stop.stop_requested())
@@ -179,13 +134,49 @@ void Run::show_failure(std::string message, std::stop_token const& stop)
 
 }
 
+Result<void, LanError> exchange_journals(Socket partner, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
+{
+    auto in_competition = [&](auto const& work) -> decltype(work(std::declval<OpenCompetition&>())) {
+        auto competition = TRY(handle.open_step());
+        return work(competition);
+    };
+    auto const package_digest = TRY(in_competition([](OpenCompetition& competition) { return competition.package_digest(); }));
+    auto session = TRY(LanSession::open(std::move(partner), mode, journal.lan_hello, handle.key(), package_digest));
+    auto const own = TRY(in_competition(journal.write)).file;
+    auto receive = [&](std::string_view label) -> Result<void, LanError> {
+        auto const file = TRY(session.read_frame(label, greatest_exchange_file));
+        auto const added = TRY(in_competition([&](OpenCompetition& competition) { return journal.receive(competition, file); }));
+        if (added > 0)
+            on_received(added);
+        return {};
+    };
+
+    if (mode == LanMode::peer) {
+        TRY(session.write_fingerprint("peer-fingerprint", own->fingerprint));
+        if (TRY(session.read_fingerprint("host-fingerprint")) != own->fingerprint) {
+            TRY(session.write_frame("peer-packet", own->bytes, greatest_exchange_file));
+            TRY(receive("host-packet"));
+        }
+        TRY(session.write_proof("peer-ack"));
+        return session.read_proof("host-ack");
+    }
+    auto const peer_fingerprint = TRY(session.read_fingerprint("peer-fingerprint"));
+    TRY(session.write_fingerprint("host-fingerprint", own->fingerprint));
+    if (peer_fingerprint != own->fingerprint) {
+        TRY(receive("peer-packet"));
+        TRY(session.write_frame("host-packet", own->bytes, greatest_exchange_file));
+    }
+    TRY(session.read_proof("peer-ack"));
+    return session.write_proof("host-ack");
+}
+
 Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, LanMode mode, Ipv4Endpoint const& host)
 {
     auto const lock = TRY(m_mutex.lock());
     if (m_job)
         return fail(WorkspaceError(ErrorCode::score_sync_invalid, "Сначала остановите текущий обмен по локальной сети."));
-    auto const package_digest = TRY(TRY(competition.open_step()).package_digest());
-    auto const run = std::make_shared<Run>(m_journal, std::move(competition), package_digest, m_status);
+    TRY(TRY(competition.open_step()).package_digest());
+    auto const run = std::make_shared<Run>(m_journal, std::move(competition), m_status);
     if (mode == LanMode::host)
         TRY(run->listen(host));
 

@@ -18,8 +18,13 @@
 //     peer   host   proof, "peer-ack"
 //     host   peer   proof, "host-ack"
 //
-// Who can't take the other's journal breaks off. Failures are shown in the status, and the exchange goes on until it is
-// stopped.
+// Who can't take the other's journal breaks off.
+
+// One exchange on a fresh connection. Hears of every journal that brought something new, and how many operations, as soon as
+// they are saved.
+Result<void, LanError> exchange_journals(Socket, LanMode, JournalExchange const&, CompetitionHandle const&, std::function<void(std::uint64_t)> const& on_received);
+
+// Failures are shown in the status, and the exchange goes on until it is stopped.
 class LanExchange {
 public:
     explicit LanExchange(JournalExchange const& journal)

@@ -20,7 +20,8 @@ static std::optional<Mark> saved_mark_at(MarksByKey const& saved_marks, MarkKey 
 static std::string cell_revision(std::optional<Mark> saved, MarkEntry const& logged)
 {
     Bytes situation;
-    append_to(situation, static_cast<std::uint8_t>(!saved ? 0 : !*saved ? 1 : 2));
+    append_to(situation, static_cast<std::uint8_t>(!saved ? 0 : !*saved ? 1
+                                                                        : 2));
     if (saved && *saved)
         append_to(situation, static_cast<std::uint64_t>(**saved));
     for (auto const* variant : logged.variants)

@@ -95,6 +95,20 @@ Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSync
     return rows;
 }
 
+static bool is_pending(DesktopJumpingSyncRow const& row, DesktopJumpingSetup const* setup)
+{
+    auto const adopted = std::ranges::find(row.variants, true, &DesktopJumpingSyncVariant::local);
+    return !setup || std::ranges::any_of(row.variants, [&](DesktopJumpingSyncVariant const& variant) {
+        return variant.setup_matches && (adopted == row.variants.end() || variant.input != adopted->input);
+    });
+}
+
+Result<bool> has_pending_protocols(JumpingSyncState const& state, std::string_view program_id, DesktopJumpingSetup const* setup)
+{
+    auto const rows = TRY(list_jumping_review_items(state, program_id, setup));
+    return std::ranges::any_of(rows, [&](auto const& row) { return is_pending(row, setup); });
+}
+
 Result<DesktopJumpingSyncVariant const*> find_jumping_variant(DesktopJumpingSyncRow const* row, ConfirmedVariant const& confirmed)
 {
     if (!row || row->token != confirmed.token)
@@ -118,7 +132,7 @@ Result<> record_jumping_protocol(OpenCompetition& competition, DesktopRosterProg
         auto const* variant = TRY(find_jumping_variant(row ? &*row : nullptr, *save.confirmed_variant));
         if (variant->input != save.input || !save.paper_confirmed)
             return fail(ErrorCode::jumping_sync_stale);
-    } else if (row) {
+    } else if (row && is_pending(*row, save.setup)) {
         return fail(ErrorCode::jumping_sync_pending);
     }
 

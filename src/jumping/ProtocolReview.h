@@ -4,7 +4,8 @@
 
 // Between the saved results and the journal of show-jumping protocols. While the journal holds a protocol of a performance
 // that this computer has not adopted, the performance needs reconciliation: it takes no plain save until the operator has
-// confirmed one of the variants.
+// confirmed one of the variants. A protocol that was entered under other norms of time than the program has here can't be
+// confirmed. It is shown, and holds up nothing, or two computers whose norms differ would block each other for good.
 
 struct DesktopJumpingSyncVariant {
     std::string operation_id;
@@ -28,6 +29,9 @@ struct DesktopJumpingSyncRow {
 
 // The set-up is the program's present one, or null.
 Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSyncState const&, std::string_view program_id, DesktopJumpingSetup const*);
+
+// Whether a performance of the program takes no plain save, so that no document and no newer roster may rest on its results.
+Result<bool> has_pending_protocols(JumpingSyncState const&, std::string_view program_id, DesktopJumpingSetup const*);
 
 // A variant that the operator has confirmed.
 struct ConfirmedVariant {

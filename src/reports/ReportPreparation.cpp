@@ -29,7 +29,7 @@ static Result<> ensure_results_settled(OpenCompetition& competition, std::vector
             continue;
         TRY(ensure_score_journal_settled(marks.log(), *program, saved_inputs(results->view)));
         auto const& setup = results->view.jumping_setup;
-        if (program->discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(protocols, program->id, setup ? &*setup : nullptr)).empty())
+        if (program->discipline == Discipline::ShowJumping && TRY(has_pending_protocols(protocols, program->id, setup ? &*setup : nullptr)))
             return fail(ErrorCode::jumping_sync_pending);
     }
     return {};

@@ -79,9 +79,10 @@ Result<> record_result_marks(OpenCompetition& competition, DesktopRosterProgram 
     for (auto const& [key, _] : touched) {
         auto const old_mark = mark_at(old_marks, key);
         auto const new_mark = mark_at(new_marks, key);
-        if (old_mark == new_mark)
-            continue;
         auto const logged = find_score_replica_entry(journal.log(), key);
+        // A newer roster begins with an empty journal, and marks that were saved before must get to the other computers too.
+        if (old_mark == new_mark && (logged || !new_mark))
+            continue;
         if (logged && (logged->conflicted || (logged->latest->points_milli != old_mark && logged->latest->points_milli != new_mark)))
             return fail(ErrorCode::score_sync_pending);
         if (!logged || logged->latest->points_milli == old_mark)

@@ -232,8 +232,11 @@ private:
                 block(Kind::ImportedStarts, program.id);
             if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(marks.log(), program, saved)))
                 block(Kind::PendingScores, program.id);
-            if (program.discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(protocols, program.id, nullptr)).empty())
-                block(Kind::PendingJumping, program.id);
+            if (program.discipline == Discipline::ShowJumping) {
+                auto const setup = TRY(read_result_setup(TRY(m_competition.find_program(program.id, ErrorCode::draw_program_invalid))));
+                if (TRY(has_pending_protocols(protocols, program.id, setup ? &*setup : nullptr)))
+                    block(Kind::PendingJumping, program.id);
+            }
         }
         return {};
     }

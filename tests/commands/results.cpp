@@ -268,7 +268,6 @@ TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
         EXPECT_TRUE(state.journal.add(operation));
     };
     receive(1, { 1, jumping::Timing::Hand, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.100" });
-    EXPECT_EQ(refusal(anna, { .expected_setup_revision = 1, .input = ride }), "jumping_sync_pending");
 
     auto choice = [&](std::string const& token, std::string const& counter) {
         auto arguments = anna;
@@ -279,6 +278,7 @@ TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
     EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, "1")), "jumping_sync_setup_mismatch");
     receive(2, { 7, jumping::Timing::Electronic, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.010" });
     EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, "2")), "jumping_sync_stale");
+    EXPECT_EQ(refusal(anna, { .expected_setup_revision = 1, .input = ride }), "jumping_sync_pending");
     EXPECT_TRUE(history(anna).empty());
 
     auto const result = current(program.call<DesktopResultsView>("confirm_desktop_jumping_sync", choice(status().at(0).token, "2")), anna);

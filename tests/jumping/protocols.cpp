@@ -83,6 +83,22 @@ TEST(JumpingProtocols, AreLoggedAsOtherComputersReadThem)
     EXPECT_EQ(json::read<JumpingOperation>(text), office.state().journal.log().operations.begin()->second);
 }
 
+TEST(JumpingProtocols, EnteredUnderOtherNormsOfTimeHoldUpNobody)
+{
+    Office a;
+    Office b;
+    b.setup.time_allowed = { "61.000" };
+    for (auto const* elapsed : { "58.12", "58.50" }) {
+        EXPECT_EQ(a.save(elapsed), std::nullopt);
+        b.receive_from(a);
+        EXPECT_EQ(b.rows().size(), 1);
+        EXPECT_EQ(b.save(elapsed), std::nullopt);
+        a.receive_from(b);
+        EXPECT_EQ(a.rows().size(), 1);
+    }
+    EXPECT_FALSE(has_pending_protocols(a.state(), a.program.id, &a.setup).value());
+}
+
 TEST(JumpingProtocols, OfTwoComputersWaitUntilOneIsConfirmed)
 {
     Office a;

@@ -100,6 +100,17 @@ TEST(ResultMarks, AreLoggedOnlyWhereTheyChange)
     EXPECT_EQ(office.operation_count(), 5);
 }
 
+// A newer roster takes over the results, and begins with an empty journal.
+TEST(ResultMarks, AreLoggedWithTheNextSaveWhereTheJournalDoesNotKnowThem)
+{
+    Office before;
+    before.save({ { "1", "7" }, { "2", {} } });
+    Office office;
+    office.saved = before.saved;
+    office.save({ { "1", "7" }, { "2", {} } });
+    EXPECT_EQ(office.operation_count(), 1);
+}
+
 // Also what concerns other performances, or the journal would have gaps for whoever receives it.
 TEST(ResultMarks, FollowAllThatTheirComputerHasSeen)
 {

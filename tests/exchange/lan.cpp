@@ -1,0 +1,99 @@
+#include <future>
+
+#include "exchange/LanExchange.h"
+#include "exchange/Office.h"
+#include "lan/LanAddress.h"
+#include "support/OfficeNetwork.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using enum DesktopScoreLanState;
+
+Ipv4Endpoint const host_address { { 10, 0, 0, 1 }, 47651 };
+
+class ExchangeOverTheNetwork : public testing::Test {
+protected:
+    OfficeNetwork const network;
+    OfficeComputer office;
+    OfficeComputer anna;
+    LanExchange host { mark_exchange };
+    LanExchange peer { mark_exchange };
+
+    static bool within(std::chrono::milliseconds longest, auto const& condition)
+    {
+        for (auto const end = Clock::now() + longest; Clock::now() < end; std::this_thread::sleep_for(5ms)) {
+            if (condition())
+                return true;
+        }
+        return false;
+    }
+    static bool becomes(LanExchange const& exchange, DesktopScoreLanState state, std::chrono::milliseconds longest = 10s)
+    {
+        return within(longest, [&] { return exchange.status().state == state; });
+    }
+};
+
+}
+
+TEST_F(ExchangeOverTheNetwork, BringsEveryNewMarkToTheOtherComputer)
+{
+    // The peer is there first, and goes on asking.
+    EXPECT_EQ(peer.start(*anna.handle, LanMode::peer, host_address).value(), (DesktopScoreLanStatus { .mode = LanMode::peer, .address = "10.0.0.1:47651", .state = Connecting }));
+    EXPECT_TRUE(becomes(peer, Unavailable));
+    EXPECT_EQ(peer.status().message, "Ведущий недоступен. Обмен возобновится после восстановления связи.");
+    EXPECT_EQ(host.start(*office.handle, LanMode::host, host_address).value().state, Waiting);
+    EXPECT_TRUE(becomes(peer, Connected));
+    EXPECT_TRUE(becomes(host, Connected));
+    EXPECT_EQ(peer.status().message, std::nullopt);
+    EXPECT_EQ(host.start(*office.handle, LanMode::host, host_address).error().message, "Сначала остановите текущий обмен по локальной сети.");
+    LanExchange second { mark_exchange };
+    EXPECT_EQ(second.start(*anna.handle, LanMode::host, host_address).error().message, "Не удалось открыть обмен на этом адресе. Проверьте IPv4 компьютера и порт 47651.");
+
+    for (int round = 1; round <= 3; ++round) {
+        EXPECT_EQ(office.enter_mark("Белова", "Орлова Вера", std::to_string(round)), std::nullopt);
+        EXPECT_EQ(anna.enter_mark("Лаптева", "Ким Олег", std::to_string(round)), std::nullopt);
+        EXPECT_TRUE(within(10s, [&] { return office.write(mark_exchange).operation_count == 2u * round && anna.write(mark_exchange).operation_count == 2u * round; }));
+    }
+    EXPECT_EQ(peer.status().received, 3);
+    EXPECT_EQ(peer.status().revision, 3);
+
+    EXPECT_TRUE(peer.stop());
+    EXPECT_EQ(peer.status(), (DesktopScoreLanStatus { .revision = 3 }));
+    EXPECT_TRUE(becomes(host, Waiting)); // after five seconds of silence
+    EXPECT_EQ(peer.start(*anna.handle, LanMode::peer, host_address).value().revision, 3);
+}
+
+TEST_F(ExchangeOverTheNetwork, TellsWhyItFails)
+{
+    OfficeComputer const stranger(make_roster_package(make_roster(office_sketch), any_code));
+    EXPECT_TRUE(host.start(*office.handle, LanMode::host, host_address));
+    EXPECT_TRUE(peer.start(*stranger.handle, LanMode::peer, host_address));
+    EXPECT_TRUE(becomes(peer, Unavailable));
+    EXPECT_TRUE(becomes(host, Unavailable));
+    EXPECT_EQ(peer.status().message, "Не удалось подтвердить второе устройство. Откройте один и тот же файл состава на обоих компьютерах.");
+    EXPECT_EQ(host.status().message, "Связь прервалась. Обмен повторится автоматически.");
+}
+
+TEST_F(ExchangeOverTheNetwork, IsHeldUpByNobodyWhoIsSilent)
+{
+    EXPECT_TRUE(host.start(*office.handle, LanMode::host, host_address));
+    std::stop_source stop;
+    std::vector<Socket> silent;
+    for (int i = 0; i < 2; ++i)
+        silent.push_back(Socket::connect(host_address, 1s, stop.get_token()).value());
+    // One proves who he is, and then says nothing for twenty seconds.
+    auto const package_digest = anna.open().package_digest().value();
+    auto const session = LanSession::open(Socket::connect(host_address, 1s, stop.get_token()).value(), LanMode::peer, mark_exchange.lan_hello, anna.handle->key(), package_digest);
+    EXPECT_TRUE(session);
+
+    EXPECT_TRUE(peer.start(*anna.handle, LanMode::peer, host_address));
+    EXPECT_TRUE(becomes(peer, Connected, 2s));
+    EXPECT_EQ(office.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
+    auto const begin = Clock::now();
+    EXPECT_TRUE(host.stop());
+    EXPECT_TRUE(peer.stop());
+    EXPECT_LT(Clock::now() - begin, 1s);
+}

@@ -1,0 +1,150 @@
+#include <future>
+#include <random>
+
+#include "exchange/LanExchange.h"
+#include "exchange/Office.h"
+#include "support/ConnectedSockets.h"
+
+namespace {
+
+class ThreeComputers : public testing::Test {
+protected:
+    std::array<OfficeComputer, 3> office;
+    std::mt19937 random { 20260912 };
+
+    std::size_t below(std::size_t limit) { return random() % limit; }
+    OfficeComputer& anyone() { return office[below(office.size())]; }
+
+    void enter_something(OfficeComputer const& computer)
+    {
+        auto const* rider = below(2) ? "Белова" : "Лаптева";
+        if (below(2)) {
+            auto const refusal = computer.enter_mark(rider, std::array { "Ким Олег", "Орлова Вера", "Ершов Пётр" }[below(3)], below(8) ? std::optional(std::to_string(below(11))) : std::nullopt);
+            ASSERT_TRUE(!refusal || refusal == ErrorCode::score_sync_pending);
+        } else {
+            auto const refusal = computer.enter_round(rider, std::to_string(40 + below(20)));
+            ASSERT_TRUE(!refusal || refusal == ErrorCode::jumping_sync_pending);
+        }
+    }
+
+    // Answers whether both computers have seen it through.
+    static bool exchange(OfficeComputer const& host, OfficeComputer const& peer, JournalExchange const& journal, std::optional<std::chrono::microseconds> until_cut = {})
+    {
+        ConnectedSockets connection;
+        auto host_end = std::async(std::launch::async, [&] { return exchange_journals(std::move(connection.host), LanMode::host, journal, *host.handle, [](auto) {}).has_value(); });
+        auto peer_end = std::async(std::launch::async, [&] { return exchange_journals(std::move(connection.peer), LanMode::peer, journal, *peer.handle, [](auto) {}).has_value(); });
+        if (until_cut) {
+            std::this_thread::sleep_for(*until_cut);
+            connection.stop_peer.request_stop();
+        }
+        bool const host_is_content = host_end.get();
+        return peer_end.get() && host_is_content;
+    }
+
+    void exchange_all(JournalExchange const& journal)
+    {
+        for (auto [host, peer] : { std::pair(0, 1), std::pair(0, 2), std::pair(0, 1) })
+            EXPECT_TRUE(exchange(office[host], office[peer], journal));
+        for (auto const& computer : office)
+            EXPECT_EQ(computer.write(journal).file->fingerprint, office[0].write(journal).file->fingerprint);
+    }
+
+    // One of the values that a cell or a performance has somewhere.
+    void decide_something(OfficeComputer const& computer)
+    {
+        for (auto const& cell : computer.review().cells) {
+            if (cell.conflicted)
+                return settle(computer, cell);
+        }
+        auto competition = computer.open();
+        for (auto const& row : read_jumping_sync_status(competition, route).value().rows) {
+            auto const view = load_desktop_results(competition, route).value();
+            auto const result = std::ranges::find(view.rows, row.performance_id, &DesktopResultRow::performance_id);
+            DesktopJumpingSyncConfirm const choice { row.token, row.variants[below(row.variants.size())].operation_id, result->current ? result->current->revision : 0, 1, "Анна", "Сверено" };
+            ASSERT_TRUE(confirm_jumping_sync_selection(competition, route, row.performance_id, choice));
+        }
+    }
+
+    void settle(OfficeComputer const& computer, DesktopScoreCell const& cell)
+    {
+        auto const mark = cell.versions[below(cell.versions.size())];
+        auto competition = computer.open();
+        ASSERT_TRUE(resolve_score_sync_conflicts(competition, { cell.program_id, cell.performance_id, cell.assignment_id, cell.element_id, cell.revision, mark ? std::optional(mark->to_string()) : std::nullopt }));
+    }
+
+    // What the computers disagree on, as one of them shows it.
+    static auto differences(OfficeComputer const& computer)
+    {
+        std::map<std::tuple<std::string, std::string, std::string>, std::vector<std::optional<Decimal>>> differences;
+        for (auto const& cell : computer.review().cells) {
+            if (cell.conflicted)
+                differences[{ cell.performance_id, cell.assignment_id, cell.element_id }] = cell.versions;
+        }
+        return differences;
+    }
+};
+
+}
+
+TEST_F(ThreeComputers, ComeToTheSameJournalsWhateverTheOrder)
+{
+    std::array const journals { &mark_exchange, &protocol_exchange };
+    std::map<std::pair<OfficeComputer const*, JournalExchange const*>, std::uint64_t> operations;
+    std::size_t cuts = 0;
+    for (int step = 0; step < 3000; ++step) {
+        auto const first = below(3);
+        auto const& one = office[first];
+        auto const& other = office[(first + 1 + below(2)) % 3];
+        auto const& journal = *journals[below(2)];
+        switch (below(8)) {
+        case 0:
+        case 1:
+            ASSERT_TRUE(one.receive(journal, other.write(journal).file->bytes));
+            break;
+        case 2:
+            ASSERT_TRUE(exchange(one, other, journal));
+            break;
+        case 3:
+            cuts += !exchange(one, other, journal, std::chrono::microseconds(below(4000)));
+            break;
+        case 4:
+            decide_something(one);
+            break;
+        default:
+            enter_something(one);
+        }
+        for (auto const& computer : office) {
+            auto& known = operations[{ &computer, &journal }];
+            auto const present = computer.write(journal).operation_count;
+            ASSERT_GE(present, known);
+            known = present;
+        }
+    }
+    EXPECT_GT(cuts, 50);
+    exchange_all(protocol_exchange);
+    exchange_all(mark_exchange);
+    EXPECT_GT(office[0].write(mark_exchange).operation_count, 100);
+    for (auto const& computer : office)
+        EXPECT_EQ(differences(computer), differences(office[0]));
+}
+
+TEST_F(ThreeComputers, ShowADifferenceUntilOneOfThemEndsItForAll)
+{
+    for (auto const& [computer, mark] : { std::pair(0, "7.5"), std::pair(1, "8"), std::pair(2, "7,5") })
+        EXPECT_EQ(office[computer].enter_mark("Белова", "Орлова Вера", mark), std::nullopt);
+    exchange_all(mark_exchange);
+    for (auto const& computer : office) {
+        auto const cells = computer.review().cells;
+        ASSERT_EQ(cells.size(), 1);
+        EXPECT_TRUE(cells[0].conflicted);
+        EXPECT_EQ(json::write(cells[0].versions), R"(["7.500","8.000"])");
+        EXPECT_EQ(computer.enter_mark("Белова", "Орлова Вера", "6"), ErrorCode::score_sync_pending);
+    }
+    auto const stale = office[2].review().cells[0];
+    settle(office[1], office[1].review().cells[0]);
+    exchange_all(mark_exchange);
+    for (auto const& computer : office)
+        EXPECT_TRUE(differences(computer).empty());
+    auto competition = office[2].open();
+    EXPECT_EQ(resolve_score_sync_conflicts(competition, { stale.program_id, stale.performance_id, stale.assignment_id, stale.element_id, stale.revision, "8" }).error(), ErrorCode::score_sync_stale);
+}
