@@ -1,5 +1,7 @@
 #include "exchange/JournalExchange.h"
 
+#include <fmt/format.h>
+
 #include "exchange/ReceivedOperations.h"
 #include "exchange/ScoreReview.h"
 
@@ -11,24 +13,89 @@ static Result<JournalExchange::Written> write(OpenCompetition& competition)
     return JournalExchange::Written { TRY(write_exchange_file(journal)), journal.log().operations.size() };
 }
 
-// Before anyone has to wait for the database.
+// Nobody has to wait for the database while the operations are read and checked.
 template<typename Operation>
-static Result<std::vector<Operation>> read_received_file(OpenCompetition& competition, ByteView file)
+static Result<std::uint64_t> add(OpenCompetition& competition, std::vector<Operation> const& operations)
 {
-    auto operations = TRY(read_exchange_file<Operation>(competition, file));
     TRY(check_received_operations(competition.roster, operations));
-    return operations;
-}
-
-template<typename Operation>
-static Result<std::uint64_t> receive(OpenCompetition& competition, ByteView file)
-{
-    auto const operations = TRY(read_received_file<Operation>(competition, file));
     auto transaction = TRY(Transaction::begin(competition.database));
     auto journal = TRY(Journal<Operation>::open(competition));
     auto const received = TRY(journal.receive(operations));
     TRY(transaction.commit());
     return received.added;
+}
+
+template<typename Operation>
+static Result<std::uint64_t> receive(OpenCompetition& competition, ByteView file)
+{
+    return add(competition, TRY(read_exchange_file<Operation>(competition, file)));
+}
+
+namespace {
+
+// The organiser's web service takes and gives the two journals in two forms.
+struct MarksReply {
+    std::vector<ScoreOperation> operations;
+    std::uint64_t accepted { 0 };
+
+    bool answers(DesktopRoster const&) const { return true; }
+
+    static json::Table const fields;
+};
+constexpr json::Field marks_reply_fields[] {
+    json::field<&MarksReply::operations>("operations"),
+    json::field<&MarksReply::accepted>("accepted"),
+};
+json::Table const MarksReply::fields { "Response", json::closed, marks_reply_fields };
+
+struct ProtocolsReply {
+    std::string export_id;
+    std::string roster_version;
+    std::vector<JumpingOperation> operations;
+    std::uint64_t accepted { 0 };
+
+    bool answers(DesktopRoster const& roster) const
+    {
+        return export_id == roster.export_id && roster_version == roster.competition.roster_version
+            && std::ranges::all_of(operations, [](auto const& operation) { return operation.clock.size() <= most_exchanged_replicas; });
+    }
+
+    static json::Table const fields;
+};
+constexpr json::Field protocols_reply_fields[] {
+    json::field<&ProtocolsReply::export_id>("exportId"),
+    json::field<&ProtocolsReply::roster_version>("rosterVersion"),
+    json::field<&ProtocolsReply::operations>("operations"),
+    json::field<&ProtocolsReply::accepted>("accepted"),
+};
+json::Table const ProtocolsReply::fields { "JumpingResponse", json::closed, protocols_reply_fields };
+
+}
+
+// The format is that of the object, with a place for the export, the version of the roster and the operations.
+template<typename Operation>
+static Result<std::string> write_for_service(OpenCompetition& competition, fmt::format_string<std::string&, std::string&, std::string&> format)
+{
+    auto const transaction = TRY(Transaction::begin_reading(competition.database));
+    auto operations = TRY(detail::write_exchange_document(TRY(Journal<Operation>::open(competition)).log()));
+    auto export_id = json::write(competition.roster.export_id);
+    auto roster_version = json::write(competition.roster.competition.roster_version);
+    auto text = fmt::format(format, export_id, roster_version, operations);
+    if (text.size() > greatest_exchange_file)
+        return fail(JournalOf<Operation>::kind.when_too_large);
+    return text;
+}
+
+template<typename Operation, typename Reply>
+static Result<std::uint64_t> receive_reply(OpenCompetition& competition, std::string_view text)
+{
+    constexpr auto refusal = JournalOf<Operation>::kind.when_invalid;
+    if (text.size() > greatest_exchange_file)
+        return fail(refusal);
+    auto const reply = TRY_OR(json::read<Reply>(text), refusal);
+    if (!reply.answers(competition.roster) || reply.operations.size() > most_exchanged_operations || reply.accepted > reply.operations.size())
+        return fail(refusal);
+    return add(competition, reply.operations);
 }
 
 JournalExchange const mark_exchange {
@@ -39,6 +106,10 @@ JournalExchange const mark_exchange {
     .lan_hello = "trevalon.desktop-score-lan:1",
     .write = write<ScoreOperation>,
     .receive = receive<ScoreOperation>,
+    .write_for_service = [](OpenCompetition& competition) {
+        return write_for_service<ScoreOperation>(competition, R"({{"exportId":{},"rosterVersion":{},"operations":{}}})");
+    },
+    .receive_reply = receive_reply<ScoreOperation, MarksReply>,
 };
 
 JournalExchange const protocol_exchange {
@@ -49,6 +120,10 @@ JournalExchange const protocol_exchange {
     .lan_hello = "trevalon.desktop-jumping-lan:1",
     .write = write<JumpingOperation>,
     .receive = receive<JumpingOperation>,
+    .write_for_service = [](OpenCompetition& competition) {
+        return write_for_service<JumpingOperation>(competition, R"({{"exportId":{0},"operations":{2},"rosterVersion":{1}}})");
+    },
+    .receive_reply = receive_reply<JumpingOperation, ProtocolsReply>,
 };
 
 Result<DesktopScoreSyncExport> export_journal(OpenCompetition& competition, JournalExchange const& exchange, std::filesystem::path const& workspace_folder)
@@ -62,7 +137,8 @@ Result<DesktopScoreSyncExport> export_journal(OpenCompetition& competition, Jour
 
 Result<DesktopScoreSyncImport> import_score_sync_file(OpenCompetition& competition, ByteView file)
 {
-    auto const operations = TRY(read_received_file<ScoreOperation>(competition, file));
+    auto const operations = TRY(read_exchange_file<ScoreOperation>(competition, file));
+    TRY(check_received_operations(competition.roster, operations));
     auto transaction = TRY(Transaction::begin(competition.database));
     auto journal = TRY(ScoreJournal::open(competition));
     auto const [added, duplicates] = TRY(journal.receive(operations));

@@ -23,6 +23,10 @@ struct JournalExchange {
     Result<Written> (*write)(OpenCompetition&);
     // Answers how many operations were new.
     Result<std::uint64_t> (*receive)(OpenCompetition&, ByteView file);
+
+    // The same with the organiser's web service, which gets a JSON object with the journal and replies with what it has.
+    Result<std::string> (*write_for_service)(OpenCompetition&);
+    Result<std::uint64_t> (*receive_reply)(OpenCompetition&, std::string_view reply);
 };
 
 extern JournalExchange const mark_exchange;

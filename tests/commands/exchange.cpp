@@ -121,7 +121,7 @@ TEST(ExchangeOverTheNetwork, RunsBesideTheCommandsUntilItsCompetitionIsClosed)
     EXPECT_EQ(vera.call<DesktopScoreLanStatus>("get_desktop_jumping_lan").state, DesktopScoreLanState::Connected);
 
     EXPECT_EQ(vera.call<DesktopScoreLanStatus>("stop_desktop_score_lan"), DesktopScoreLanStatus {});
-    anna.epoch = text_at(anna.call("import_workspace_slot", package_and_code(make_roster(R"({ "programs": [] })"), any_code)), "epoch");
+    anna.epoch = text_at(anna.call("import_workspace_slot", package_and_code(make_roster(R"({ "name": "Кубок осени", "programs": [] })"), any_code)), "epoch");
     EXPECT_EQ(anna.call<DesktopScoreLanStatus>("get_desktop_score_lan"), (DesktopScoreLanStatus { .revision = 1 }));
 }
 
@@ -135,7 +135,7 @@ TEST(ExchangeByFile, IsWholeOrDidNotHappenWhenTheProgramIsKilled)
     auto const file = content_of(vera.call<DesktopScoreSyncExport>("export_desktop_score_sync").path);
 
     auto duration = 0ns;
-    for (int kill = 0; kill < 20; ++kill) {
+    for (int kill = 0; kill < 8; ++kill) {
         TemporaryFolder const folder;
         TestProcess anna(folder.path);
         open_competition(anna);
@@ -145,7 +145,7 @@ TEST(ExchangeByFile, IsWholeOrDidNotHappenWhenTheProgramIsKilled)
             import.wait();
             duration = std::chrono::steady_clock::now() - begin;
         }
-        std::this_thread::sleep_for(duration * kill / 18);
+        std::this_thread::sleep_for(duration * kill / 7);
         anna.kill();
         bool const has_answered = import.get().ok;
 

@@ -61,7 +61,7 @@ TEST(ReceivedMarks, MustFitTheRosterTheirScaleAndTheHistory)
             { "performance", [](Marks& marks) { marks[2].performance_id = unknown; } },
             { "judge", [](Marks& marks) { marks[2].judge_id = unknown; } },
             { "line", [](Marks& marks) { marks[2].element_id = "exercise_99"; } },
-            { "step", [](Marks& marks) { marks[2].points_milli = 7300; } },
+            { "step", [](Marks& marks) { marks[2].points_milli = 7001; } },
             { "scale", [](Marks& marks) { marks[2].points_milli = 10500; } },
             { "negative", [](Marks& marks) { marks[2].points_milli = -500; } },
             { "writer", [](Marks& marks) { marks[2].actor_id = unknown; } },

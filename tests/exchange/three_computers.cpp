@@ -57,7 +57,8 @@ protected:
                 return settle(computer, cell);
         }
         auto competition = computer.open();
-        for (auto const& row : read_jumping_sync_status(competition, route).value().rows) {
+        auto const status = read_jumping_sync_status(competition, route).value();
+        for (auto const& row : status.rows) {
             auto const view = load_desktop_results(competition, route).value();
             auto const result = std::ranges::find(view.rows, row.performance_id, &DesktopResultRow::performance_id);
             DesktopJumpingSyncConfirm const choice { row.token, row.variants[below(row.variants.size())].operation_id, result->current ? result->current->revision : 0, 1, "Анна", "Сверено" };
