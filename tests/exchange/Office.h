@@ -1,6 +1,6 @@
 #pragma once
 
-#include <gtest/gtest.h>
+#include <algorithm>
 
 #include "exchange/JournalExchange.h"
 #include "exchange/ScoreReview.h"

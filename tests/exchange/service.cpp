@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "exchange/Office.h"
 
 // What a computer sends is what another one gets back, with a count.

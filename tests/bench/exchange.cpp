@@ -1,0 +1,112 @@
+#include <benchmark/benchmark.h>
+
+#include <future>
+
+#include "../exchange/Office.h"
+#include "../support/ConnectedSockets.h"
+#include "exchange/LanExchange.h"
+
+namespace {
+
+constexpr std::size_t judges = 5;
+
+// Enough starts for so many marks on a sheet of a usual length.
+std::string roster_with_room_for(std::size_t marks)
+{
+    auto const lines = dressage::find_score_profile("pony_1_1_2016", 1)->elements.size();
+    ProgramSketch program { .name = "Езда", .profile = "pony_1_1_2016", .judges = { { JudgingPanel::C, "Первая" }, { JudgingPanel::H, "Вторая" }, { JudgingPanel::B, "Третья" }, { JudgingPanel::E, "Четвёртая" }, { JudgingPanel::M, "Пятая" } } };
+    for (std::size_t start = 0; start * lines * judges < marks; ++start)
+        program.starts.push_back({ "Всадник " + std::to_string(start), "Лошадь " + std::to_string(start) });
+    ProgramSketch const jumping { .name = "Маршрут", .discipline = Discipline::ShowJumping, .profile = "rider_kids_90cm_b2", .judges = { { JudgingPanel::Jury, "Ким Олег" } }, .starts = { { "Белова", "Гранит" } } };
+    return make_roster_package(make_roster(RosterSketch { .programs = { program, jumping } }), any_code);
+}
+
+void enter_all_marks(OfficeComputer const& computer)
+{
+    auto competition = computer.open();
+    auto const* program = competition.roster.find_program(sketched_id("Езда"));
+    auto transaction = Transaction::begin(competition.database).value();
+    auto journal = ScoreJournal::open(competition).value();
+    MarksByKey marks;
+    for (auto const& start : collect_program_starts(competition.roster, *program).value()) {
+        for (auto const& judge : program->judging->assignments) {
+            for (auto const& element : dressage::find_score_profile("pony_1_1_2016", 1)->elements)
+                marks[{ start.performance_id, *Uuid::parse(program->judging->id), *Uuid::parse(judge.judge_person_id), std::string(element.id) }] = 7000;
+        }
+    }
+    append_local_score_operations(journal, marks).value();
+    transaction.commit().value();
+}
+
+void exchange(OfficeComputer const& host, OfficeComputer const& peer)
+{
+    ConnectedSockets connection;
+    auto host_end = std::async(std::launch::async, [&] { return exchange_journals(std::move(connection.host), LanMode::host, mark_exchange, *host.handle, [](auto) {}); });
+    if (!exchange_journals(std::move(connection.peer), LanMode::peer, mark_exchange, *peer.handle, [](auto) {}) || !host_end.get())
+        throw std::runtime_error("the exchange broke off");
+}
+
+// 1.2 seconds pass between two exchanges.
+void exchange_a_new_mark_beside_12000(benchmark::State& state)
+{
+    auto const package = roster_with_room_for(12'000);
+    OfficeComputer const anna(package);
+    OfficeComputer const vera(package);
+    enter_all_marks(anna);
+    exchange(anna, vera);
+    for (std::int64_t mark = 0; auto _ : state) {
+        state.PauseTiming();
+        {
+            auto competition = vera.open();
+            auto transaction = Transaction::begin(competition.database).value();
+            auto journal = ScoreJournal::open(competition).value();
+            append_local_score_operations(journal, { { journal.log().heads.begin()->first, ++mark % 10 * 1000 } }).value();
+            transaction.commit().value();
+        }
+        state.ResumeTiming();
+        exchange(anna, vera);
+    }
+}
+
+void exchange_12000_marks_that_both_have(benchmark::State& state)
+{
+    auto const package = roster_with_room_for(12'000);
+    OfficeComputer const anna(package);
+    OfficeComputer const vera(package);
+    enter_all_marks(anna);
+    exchange(anna, vera);
+    for (auto _ : state)
+        exchange(anna, vera);
+}
+
+void send_19500_marks_to_an_empty_computer(benchmark::State& state)
+{
+    auto const package = roster_with_room_for(19'500);
+    OfficeComputer const anna(package);
+    enter_all_marks(anna);
+    for (auto _ : state) {
+        state.PauseTiming();
+        auto const vera = std::make_unique<OfficeComputer>(package);
+        state.ResumeTiming();
+        exchange(anna, *vera);
+    }
+}
+
+// None of the marks is in a saved result here, so every one is on the list.
+void list_12000_marks_for_review(benchmark::State& state)
+{
+    OfficeComputer const anna(roster_with_room_for(12'000));
+    enter_all_marks(anna);
+    auto competition = anna.open();
+    for (auto _ : state) {
+        if (read_score_sync_status(competition)->cells.size() < 12'000)
+            state.SkipWithError("the list is not whole");
+    }
+}
+
+}
+
+BENCHMARK(exchange_a_new_mark_beside_12000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(exchange_12000_marks_that_both_have)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(send_19500_marks_to_an_empty_computer)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(list_12000_marks_for_review)->Unit(benchmark::kMillisecond);
