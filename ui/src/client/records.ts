@@ -38,6 +38,7 @@ export interface Commands {
     open_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedWorkspaceOpening };
     open_workspace_slot: { args: { slotId: string; transferCode: string }; answer: WorkspaceSlotOpening };
     poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string }; answer: DrawLanConfirmed | null };
+    prepare_desktop_draw_lan_reserve: { args: Uint8Array; answer: DrawLanFailoverState };
     prepare_desktop_report: { args: { selection: ReportSelection }; answer: ReportPreview };
     prepare_managed_roster_update: { args: Record<string, never>; answer: RosterUpdatePreview };
     prepare_managed_workspace: { args: { competitionId: string; channel: string; operatorCode?: string | null }; answer: ManagedOperatorCodeStatus };
@@ -45,21 +46,31 @@ export interface Commands {
     preview_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
     preview_desktop_roster_update: { args: { packageText: string; transferCode: string }; answer: RosterUpdatePreview };
     preview_managed_workspace_restore: { args: Uint8Array; answer: ManagedRestorePreview };
+    promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint };
+    receive_desktop_draw_lan_rearm: { args: Uint8Array; answer: DrawLanFailoverState };
+    receive_desktop_draw_lan_return: { args: Uint8Array; answer: DrawLanFailoverState };
     refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
     release_desktop_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
+    release_desktop_draw_lan_return: { args: { request: string; confirmed: boolean }; answer: SavedFileLocation };
     renew_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
+    request_desktop_draw_lan_return: { args: Record<string, never>; answer: string };
     restore_desktop_backup: { args: Uint8Array; answer: WorkspaceRosterStatus };
+    restore_desktop_draw_lan_reserve_backup: { args: Uint8Array; answer: DrawLanFailoverState };
     restore_managed_workspace_backup: { args: Uint8Array; answer: ManagedOperatorCodeStatus };
     restore_workspace_slot: { args: Uint8Array; answer: WorkspaceSlotOpening };
     resume_managed_workspace_handoff: { args: { slotId: string; previousOperatorCode: string; operatorCode?: string | null }; answer: ManagedOperatorCodeStatus };
     save_desktop_backup: { args: Record<string, never>; answer: SavedFileLocation };
     save_desktop_draw: { args: { programId: string; proposal: DrawProposal; token: string; reason?: string | null; replaceConfirmed: boolean }; answer: ProgramDraw };
+    save_desktop_draw_lan_rearm: { args: Record<string, never>; answer: SavedFileLocation };
+    save_desktop_draw_lan_reserve_backup: { args: Record<string, never>; answer: SavedFileLocation };
     save_desktop_report_pdf: { args: { selection: ReportSelection; token: string }; answer: SavedFileLocation };
     save_desktop_report_xlsx: { args: { selection: ReportSelection; token: string; bytesBase64: string }; answer: SavedFileLocation };
     save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
     save_managed_workspace_backup: { args: Record<string, never>; answer: SavedFileLocation };
     start_desktop_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
+    start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string }; answer: DrawLanEndpoint };
+    start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
 }
 
