@@ -10,6 +10,7 @@ CommandTable const& all_commands()
         roster_commands(),
         draw_commands(),
         coordination_commands(),
+        reserve_commands(),
         result_commands(),
         exchange_commands(),
         report_commands(),

@@ -29,6 +29,7 @@ std::span<Command const> slot_commands();
 std::span<Command const> roster_commands();
 std::span<Command const> draw_commands();
 std::span<Command const> coordination_commands();
+std::span<Command const> reserve_commands();
 std::span<Command const> result_commands();
 std::span<Command const> exchange_commands();
 std::span<Command const> report_commands();

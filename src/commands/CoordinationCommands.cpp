@@ -31,16 +31,6 @@ Result<std::optional<DrawLanEndpoint>> get_desktop_draw_lan_status(ScopedCall& c
     return call.state.session.draw_coordinator.endpoint();
 }
 
-Result<DrawLanFailoverState> get_desktop_draw_lan_failover_state(SessionCall& call)
-{
-    auto const copy = reserve_copy_beside(call.database_path());
-    if (!TRY(has_reserve_copy(call.database_path())))
-        return read_failover_state(call.competition, nullptr);
-    auto database = TRY(call.state.databases.borrow(copy));
-    OpenCompetition reserve { database, *call.session };
-    return read_failover_state(call.competition, &reserve);
-}
-
 // Sends the request that the function makes of the open competition.
 Result<LanDrawResponse> ask_coordinator(ScopedCall& call, std::string const& address, std::string const& code, auto const& make_request)
 {
@@ -117,7 +107,6 @@ constexpr Command coordination_commands[] {
     command<start_desktop_draw_lan>("start_desktop_draw_lan", { "address" }),
     command<stop_desktop_draw_lan>("stop_desktop_draw_lan"),
     command<get_desktop_draw_lan_status>("get_desktop_draw_lan_status"),
-    command<get_desktop_draw_lan_failover_state>("get_desktop_draw_lan_failover_state"),
     command<preview_desktop_draw_lan>("preview_desktop_draw_lan", { "address", "code", "programId", "revision" }),
     command<confirm_desktop_draw_lan>("confirm_desktop_draw_lan", { "address", "code", "programId", "revision", "leaseId", "reason" }),
     command<release_desktop_draw_lan>("release_desktop_draw_lan", { "address", "code", "programId", "leaseId" }),

@@ -2,7 +2,6 @@
 
 #include "base/Base64Url.h"
 #include "coordination/ConfirmedOrders.h"
-#include "coordination/DrawLanClient.h"
 #include "coordination/DrawLeases.h"
 #include "lan/DrawExchange.h"
 #include "lan/LanCallers.h"
@@ -22,21 +21,10 @@ WorkspaceError conflict(std::string message)
     return { ErrorCode::draw_lan_conflict, std::move(message) };
 }
 
-// Whoever has a reserve, or is one, coordinates only together with it.
-Result<> check_normal_start(OpenCompetition& competition)
-{
-    auto const role = TRY(read_draw_lan_return_phase(competition));
-    if (role && !role->is_received)
-        return fail(conflict("Запись на прежнем резерве завершена. Передайте файл основному координатору."));
-    if (TRY(read_draw_lan_failover(competition)))
-        return fail(conflict("Обычный запуск координатора недоступен после подключения резерва. Используйте подготовленный резерв."));
-    return {};
-}
-
 // From one start to its stop.
 class Run {
 public:
-    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&);
+    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&);
 
     DrawLanEndpoint const& endpoint() const { return m_endpoint; }
 
@@ -49,8 +37,16 @@ private:
     {
     }
 
+    Result<> claim();
+    Result<> take_role();
+    Result<> meet_reserve();
+    Result<> retire();
+    void break_off();
+
     Result<Bytes> reply_to(ByteView request);
     Result<LanDrawResponse> answer(DrawLanRequest const&);
+    Result<LanDrawResponse> answer_from(OpenCompetition&, DrawLanRequest const&);
+    Result<LanDrawResponse> answer_as_relay(OpenCompetition&, DrawLanRequest const&);
 
     CompetitionHandle m_competition;
     std::stop_source m_stop;
@@ -62,31 +58,85 @@ private:
     std::string m_line_id;
     std::optional<FileLock> m_lock;
     BreakableMutex m_answering; // one request at a time
+    // Of a protected coordinator.
+    DrawLanPartner m_reserve;
+    DrawLanClient m_requests_to_reserve;
 };
 
-Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpoint const& address)
+Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve)
 {
     std::unique_ptr<Run> run(new Run(std::move(competition)));
-    auto step = TRY(run->m_competition.open_step());
-    TRY(check_normal_start(step));
     run->m_listener.emplace(TRY_OR(Listener::open(address, run->m_stop.get_token()),
         WorkspaceError(ErrorCode::draw_unavailable, "Не удалось запустить координатор. Проверьте IPv4 этого компьютера и порт 47652.")));
-
-    run->m_package_digest = TRY(step.package_digest());
     PairingCode code;
     TRY(fill_with_random_bytes(code));
-    run->m_pairing_key = derive_pairing_key(step.key, code);
-    run->m_endpoint = { address.text(), encode_base64url(code), DrawLanMode::Normal };
+    run->m_endpoint = { address.text(), encode_base64url(code), mode };
+    run->m_pairing_key = derive_pairing_key(run->m_competition.key(), code);
 
-    run->m_line_id = TRY(ensure_draw_lan_line(step));
-    run->m_epoch_id = TRY(random_uuid()).to_string();
-    run->m_lock.emplace(TRY(claim_draw_lan_coordinator(step, run->m_epoch_id)));
+    TRY(run->claim());
+    run->m_reserve = { reserve.address, reserve.code, run->m_competition.key(), run->m_package_digest };
+    auto const taken = run->take_role();
+    if (!taken) {
+        (void)run->retire(); // the next start does away with it as well
+        return fail(taken.error());
+    }
     return run;
+}
+
+Result<> Run::claim()
+{
+    auto step = TRY(m_competition.open_step());
+    m_package_digest = TRY(step.package_digest());
+    m_line_id = TRY(ensure_draw_lan_line(step));
+    m_epoch_id = TRY(random_uuid()).to_string();
+    m_lock.emplace(TRY(claim_draw_lan_coordinator(step, m_epoch_id)));
+    return {};
+}
+
+Result<> Run::take_role()
+{
+    {
+        // Another program may have changed the roles before the lock was ours.
+        auto step = TRY(m_competition.open_step());
+        TRY(check_draw_lan_start(step, m_endpoint.mode));
+        if (m_endpoint.mode == DrawLanMode::Promoted)
+            return promote_draw_lan_failover(step);
+    }
+    return m_endpoint.mode == DrawLanMode::Protected ? meet_reserve() : Result<> {};
+}
+
+Result<> Run::meet_reserve()
+{
+    auto const offer = TRY(m_requests_to_reserve.send(m_reserve, { DrawLanRequest::RelayProof {} }));
+    auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
+    if (!offered)
+        return fail(conflict("Подключение должно вести к подготовленному резерву."));
+    {
+        auto step = TRY(m_competition.open_step());
+        TRY(record_proxied_failover(step, offered->proof));
+    }
+    auto const activation = TRY(m_requests_to_reserve.send(m_reserve, { DrawLanRequest::RelayActivate { offered->proof } }));
+    auto const* activated = std::get_if<LanDrawResponse::RelayReady>(&activation.kind);
+    if (!activated || activated->proof != offered->proof)
+        return fail(conflict("Резерв не подтвердил свою рабочую копию."));
+    return {};
+}
+
+Result<> Run::retire()
+{
+    auto step = TRY(m_competition.open_step());
+    return retire_draw_lan_coordinator_epoch(step, m_epoch_id);
+}
+
+void Run::break_off()
+{
+    m_stop.request_stop();
+    m_requests_to_reserve.close();
 }
 
 Result<> Run::serve(std::stop_token const& stop)
 {
-    std::stop_callback const interruption(stop, [&] { m_stop.request_stop(); });
+    std::stop_callback const interruption(stop, [&] { break_off(); });
     // Whoever breaks off or cannot prove himself is not told why, and nobody here is either.
     serve_lan_callers(*m_listener, [this](Socket caller) {
         (void)serve_draw_request_as_host(std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); });
@@ -94,8 +144,7 @@ Result<> Run::serve(std::stop_token const& stop)
     m_listener.reset();
 
     auto const lock = TRY(m_answering.lock());
-    auto step = TRY(m_competition.open_step());
-    return retire_draw_lan_coordinator_epoch(step, m_epoch_id);
+    return retire();
 }
 
 Result<Bytes> Run::reply_to(ByteView text)
@@ -111,36 +160,69 @@ Result<Bytes> Run::reply_to(ByteView text)
     return join_bytes(json::write(reply));
 }
 
+static bool is_for_relay(DrawLanRequest const& request)
+{
+    return std::holds_alternative<DrawLanRequest::RelayProof>(request.kind) || std::holds_alternative<DrawLanRequest::RelayActivate>(request.kind);
+}
+
 Result<LanDrawResponse> Run::answer(DrawLanRequest const& request)
 {
+    if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
+        return fail(conflict("Команда доступна только по коду подготовленного резерва."));
+    if (m_endpoint.mode == DrawLanMode::Protected)
+        return m_requests_to_reserve.send(m_reserve, request);
+
     auto const lock = TRY(m_answering.lock());
     if (m_stop.stop_requested())
         return fail(ErrorCode::draw_unavailable);
     auto step = TRY(m_competition.open_step());
+    return m_endpoint.mode == DrawLanMode::Relay ? answer_as_relay(step, request) : answer_from(step, request);
+}
 
+Result<LanDrawResponse> Run::answer_as_relay(OpenCompetition& step, DrawLanRequest const& request)
+{
+    if (auto const* activation = std::get_if<DrawLanRequest::RelayActivate>(&request.kind))
+        TRY(pair_draw_lan_failover(step, activation->proof));
+    auto const failover = TRY(read_draw_lan_failover(step));
+    if (!failover)
+        return fail(ErrorCode::storage_unavailable);
+    if (is_for_relay(request))
+        return LanDrawResponse { LanDrawResponse::RelayReady { failover->proof } };
+    if (failover->mode != DrawLanFailoverMode::Paired)
+        return fail(conflict("Резерв ожидает подключения с основного компьютера."));
+    return answer_from(step, request);
+}
+
+Result<LanDrawResponse> Run::answer_from(OpenCompetition& step, DrawLanRequest const& request)
+{
     if (auto const* preview = std::get_if<DrawLanRequest::Preview>(&request.kind))
         return grant_draw_lan_lease(step, m_epoch_id, *preview);
     if (auto const* confirmation = std::get_if<DrawLanRequest::Confirm>(&request.kind))
         return confirm_draw_lan_candidate(step, m_epoch_id, *confirmation);
     if (auto const* release = std::get_if<DrawLanRequest::Release>(&request.kind))
         return release_draw_lan_lease(step, m_epoch_id, *release);
-    if (auto const* pull = std::get_if<DrawLanRequest::PullConfirmed>(&request.kind))
-        return LanDrawResponse { LanDrawResponse::ConfirmedSnapshot { TRY(serve_confirmed_pull(step, m_line_id, pull->program_id, pull->known)) } };
-    return fail(conflict("Команда доступна только по коду подготовленного резерва."));
+    auto const& pull = std::get<DrawLanRequest::PullConfirmed>(request.kind);
+    return LanDrawResponse { LanDrawResponse::ConfirmedSnapshot { TRY(serve_confirmed_pull(step, m_line_id, pull.program_id, pull.known)) } };
 }
 
 }
 
-Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address)
+Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve)
 {
     auto const lock = TRY(m_mutex.lock());
-    if (endpoint())
+    // The relay serves the same copy.
+    auto const running = endpoint();
+    if (running && (mode != DrawLanMode::Promoted || running->mode != DrawLanMode::Relay))
         return fail(WorkspaceError(ErrorCode::draw_lan_busy, "Сначала дождитесь завершения текущего обмена с координатором."));
+    {
+        auto step = TRY(competition.open_step());
+        TRY(check_draw_lan_start(step, mode));
+    }
     TRY(stop_running());
 
-    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address));
+    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve));
     auto job = TRY(BackgroundJob::start("draw-lan", [run](std::stop_token stop) { return run->serve(stop); }));
-    std::lock_guard const running(m_running_mutex);
+    std::lock_guard const running_lock(m_running_mutex);
     m_running.emplace(std::move(job), run->endpoint());
     return run->endpoint();
 }

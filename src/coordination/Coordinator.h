@@ -2,22 +2,10 @@
 
 #include "base/BackgroundJob.h"
 #include "base/BreakableMutex.h"
-#include "coordination/DrawMessages.h"
+#include "coordination/DrawLanClient.h"
+#include "coordination/DrawRoles.h"
 #include "platform/Socket.h"
 #include "roster/CompetitionHandle.h"
-
-// How this computer coordinates. All but the first need a reserve (coordination/DrawReserve.h).
-enum class DrawLanMode : std::uint8_t {
-    Normal,
-    Protected, // every request is answered by the reserve
-    Relay, // as the reserve of a protected coordinator
-    Promoted, // as the reserve that has taken over
-};
-
-constexpr std::array<std::string_view, 4> spellings(DrawLanMode)
-{
-    return { "normal", "protected", "relay", "promoted" };
-}
 
 // What the operator of another computer needs to reach a coordinator.
 struct DrawLanEndpoint {
@@ -29,13 +17,20 @@ struct DrawLanEndpoint {
     static json::Table const fields;
 };
 
+// Where a protected coordinator finds its reserve.
+struct DrawLanReserveAddress {
+    Ipv4Endpoint address;
+    std::string code; // as typed
+};
+
 // This computer as the one that decides the start orders for the office. It answers the requests of the others on threads of
 // its own until it is stopped.
 class DrawLanCoordinator {
 public:
     // The address is one of this computer's. draw_lan_busy while this computer or another program coordinates the
-    // competition already, draw_unavailable when nobody can be listened to at the address.
-    Result<DrawLanEndpoint> start(CompetitionHandle, Ipv4Endpoint const&);
+    // competition already, draw_unavailable when nobody can be listened to at the address. A reserve is promoted while it runs
+    // as a relay; a protected coordinator has met its reserve before this returns.
+    Result<DrawLanEndpoint> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode = DrawLanMode::Normal, DrawLanReserveAddress const& = {});
 
     // Breaks off all exchanges and answers how the coordination ended. Nothing happens when there is none.
     Result<> stop();

@@ -2,6 +2,7 @@
 
 #include "base/Spelling.h"
 #include "database/Query.h"
+#include "platform/Files.h"
 
 static constexpr json::Field relay_proof_fields[] {
     json::field<&DrawLanRelayProof::coordinator_id>("coordinatorId"),
@@ -48,6 +49,15 @@ Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(OpenCompetition& competi
         }));
 }
 
+Result<std::optional<std::string>> read_return_request_id(OpenCompetition& competition)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    return TRY(query_optional_row(competition.database,
+        "SELECT request_id FROM local_draw_lan_return_request JOIN local_draw_lan_failover USING (workspace_id, package_digest, reserve_id)"
+        " WHERE workspace_id = 1 AND package_digest = ?1",
+        { package_digest }, &Row::column_text));
+}
+
 Result<DrawLanFailover> require_promoted_reserve(OpenCompetition& competition)
 {
     auto failover = TRY(read_draw_lan_failover(competition));
@@ -70,6 +80,17 @@ Result<bool> has_reserve_copy(std::filesystem::path const& database)
     return is_there;
 }
 
+Result<std::filesystem::path> locate_reserve_copy(std::filesystem::path const& database)
+{
+    if (!TRY(has_reserve_copy(database)))
+        return fail(WorkspaceError(ErrorCode::draw_unavailable, "Сначала подготовьте резерв из зашифрованной копии координатора."));
+    auto copy = reserve_copy_beside(database);
+    bool const is_in_folder = TRY_OR(inspect_folder(copy.parent_path()), ErrorCode::backup_writing_failed);
+    if (!is_in_folder || !TRY(inspect_plain_file(copy)))
+        return fail(ErrorCode::storage_unavailable);
+    return copy;
+}
+
 Result<> ensure_no_reserve_copy(std::filesystem::path const& database)
 {
     if (TRY(has_reserve_copy(database)))
@@ -87,16 +108,6 @@ static constexpr json::Field failover_state_fields[] {
 };
 json::Table const DrawLanFailoverState::fields { "DrawLanFailoverState", json::closed, failover_state_fields };
 
-// Whether the present reserve was asked to give the role back.
-static Result<bool> has_return_request(OpenCompetition& competition)
-{
-    auto const package_digest = TRY(competition.package_digest());
-    return TRY(query_one_row(competition.database,
-        "SELECT count(*) FROM local_draw_lan_return_request JOIN local_draw_lan_failover USING (workspace_id, package_digest, reserve_id)"
-        " WHERE workspace_id = 1 AND package_digest = ?1",
-        { package_digest }, &Row::column_flag));
-}
-
 static bool is_proxied(std::optional<DrawLanFailover> const& failover)
 {
     return failover && failover->mode == DrawLanFailoverMode::Proxied;
@@ -106,7 +117,7 @@ Result<DrawLanFailoverState> read_failover_state(OpenCompetition& own, OpenCompe
 {
     DrawLanFailoverState state { .protected_primary = is_proxied(TRY(read_draw_lan_failover(own))) };
     if (!copy) {
-        state.awaiting_return = TRY(has_return_request(own));
+        state.awaiting_return = TRY(read_return_request_id(own)).has_value();
         return state;
     }
 
@@ -121,7 +132,7 @@ Result<DrawLanFailoverState> read_failover_state(OpenCompetition& own, OpenCompe
     }
     if (!state.protected_primary || !failover || !TRY(read_draw_lan_rearm(*copy)))
         return fail(ErrorCode::storage_unavailable);
-    state.awaiting_return = TRY(has_return_request(*copy));
+    state.awaiting_return = TRY(read_return_request_id(*copy)).has_value();
     state.rearming = true;
     return state;
 }

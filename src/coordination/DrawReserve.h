@@ -42,6 +42,8 @@ struct DrawLanReturn {
     std::string request_id;
     std::string frontier_digest; // of the history at the moment of the release
     bool is_received { false }; // else only released
+
+    bool operator==(DrawLanReturn const&) const = default;
 };
 
 // After a return: the reserve is to be prepared anew, under a new identifier.
@@ -49,13 +51,17 @@ struct DrawLanRearm {
     DrawLanRelayProof proof;
     std::string previous_reserve_id;
     std::string previous_request_id;
+
+    bool operator==(DrawLanRearm const&) const = default;
 };
 
 Result<std::optional<DrawLanFailover>> read_draw_lan_failover(OpenCompetition&);
 
-// These two tell of the present reserve only; what was done with an earlier one is not seen.
+// These tell of the present reserve only; what was done with an earlier one is not seen.
 Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(OpenCompetition&);
 Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(OpenCompetition&);
+// By which this computer has asked the reserve to give the role back.
+Result<std::optional<std::string>> read_return_request_id(OpenCompetition&);
 
 // For what only the reserve may do that has taken over: else draw_lan_conflict.
 Result<DrawLanFailover> require_promoted_reserve(OpenCompetition&);
@@ -63,6 +69,8 @@ Result<DrawLanFailover> require_promoted_reserve(OpenCompetition&);
 // A reserve keeps its copy of the coordinator's database in a folder beside its own.
 std::filesystem::path reserve_copy_beside(std::filesystem::path const& database);
 Result<bool> has_reserve_copy(std::filesystem::path const& database);
+// Its path. draw_unavailable when there is none.
+Result<std::filesystem::path> locate_reserve_copy(std::filesystem::path const& database);
 // draw_lan_conflict when this computer has such a copy, and with it a part in the coordination already.
 Result<> ensure_no_reserve_copy(std::filesystem::path const& database);
 

@@ -40,20 +40,23 @@ public:
         std::shared_ptr<DrawLanClient> const& draw_changes() const { return m_state->draw_clients.changes; }
         std::shared_ptr<DrawLanClient> const& draw_news() const { return m_state->draw_clients.news; }
 
+        // Ends all requests to the coordinator: this computer's part has changed, and what they hear may not hold any more.
+        void renew_draw_clients() { std::exchange(m_state->draw_clients, {}).close(); }
+
         // Lets others work while this command writes a file. The roster must not be used any more.
         void release() { m_lock.unlock(); }
 
     private:
         friend DesktopDrawSession;
 
-        Hold(BreakableMutex::Lock lock, OpenState const& state)
+        Hold(BreakableMutex::Lock lock, OpenState& state)
             : m_lock(std::move(lock))
             , m_state(&state)
         {
         }
 
         BreakableMutex::Lock m_lock;
-        OpenState const* m_state;
+        OpenState* m_state;
     };
 
     // Waits for whoever holds the session. draw_locked when no roster is open.

@@ -1,0 +1,346 @@
+#include "coordination/DrawRoles.h"
+
+#include "coordination/ConfirmedOrders.h"
+#include "coordination/DrawHistory.h"
+#include "coordination/ReturnRequest.h"
+#include "database/Query.h"
+#include "platform/Random.h"
+
+namespace {
+
+using Mode = DrawLanFailoverMode;
+
+constexpr auto request_of_another = "Файл передачи предназначен для другого запроса. Используйте тот же основной профиль, где создали запрос.";
+constexpr auto rearm_does_not_continue = "Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.";
+
+WorkspaceError conflict(char const* message)
+{
+    return { ErrorCode::draw_lan_conflict, message };
+}
+
+bool has_mode(std::optional<DrawLanFailover> const& failover, Mode mode)
+{
+    return failover && failover->mode == mode;
+}
+
+// Nothing unless the workspace has a reserve.
+Result<std::optional<DrawLanRelayProof>> read_proxied_proof(OpenCompetition& competition)
+{
+    auto const failover = TRY(read_draw_lan_failover(competition));
+    return has_mode(failover, Mode::Proxied) ? std::optional(failover->proof) : std::nullopt;
+}
+
+Result<std::string> require_line(OpenCompetition& competition)
+{
+    auto line_id = TRY(read_draw_lan_line(competition.database, TRY(competition.package_digest())));
+    if (!line_id || !Uuid::parse_canonical(*line_id))
+        return fail(conflict("Сначала запустите координатор на основном компьютере и создайте свежую копию."));
+    return std::move(*line_id);
+}
+
+Result<> insert_failover(OpenCompetition& competition, DrawLanFailover const& failover)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    auto const& [coordinator_id, reserve_id, seed_digest] = failover.proof;
+    TRY(execute_statement_with_params(competition.database,
+        "INSERT INTO local_draw_lan_failover (workspace_id, package_digest, mode, coordinator_id, reserve_id, seed_digest)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
+        { package_digest, name_of(failover.mode), coordinator_id, reserve_id, seed_digest }));
+    return {};
+}
+
+Result<> set_failover_mode(OpenCompetition& competition, Mode mode)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(execute_statement_with_params(competition.database,
+        "UPDATE local_draw_lan_failover SET mode = ?2 WHERE workspace_id = 1 AND package_digest = ?1", { package_digest, name_of(mode) }));
+    return {};
+}
+
+// Whoever coordinates from the workspace at this moment can't confirm anything any more.
+Result<> end_coordination(OpenCompetition& competition)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(execute_statement_with_params(competition.database,
+        "DELETE FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1", { package_digest }));
+    return {};
+}
+
+Result<> insert_return(OpenCompetition& competition, std::string const& reserve_id, DrawLanReturn const& role)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(execute_statement_with_params(competition.database,
+        "INSERT INTO local_draw_lan_return (workspace_id, package_digest, reserve_id, request_id, frontier_digest, phase)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
+        { package_digest, reserve_id, role.request_id, role.frontier_digest, role.is_received ? "received" : "released" }));
+    return {};
+}
+
+// Whether the return that came before the rearm has got as far here.
+Result<bool> has_previous_return(OpenCompetition& competition, DrawLanRearm const& rearm, char const* phase)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    return TRY(query_one_row(competition.database,
+        "SELECT count(*) FROM local_draw_lan_return"
+        " WHERE workspace_id = 1 AND package_digest = ?1 AND reserve_id = ?2 AND request_id = ?3 AND phase = ?4",
+        { package_digest, rearm.previous_reserve_id, rearm.previous_request_id, phase }, &Row::column_flag));
+}
+
+Result<> record_draw_lan_rearm(OpenCompetition& competition, DrawLanRearm const& rearm, Mode mode)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(end_coordination(competition));
+    TRY(execute_statement_with_params(competition.database,
+        "INSERT INTO local_draw_lan_rearm (workspace_id, package_digest, reserve_id, previous_reserve_id, previous_request_id, seed_digest)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
+        { package_digest, rearm.proof.reserve_id, rearm.previous_reserve_id, rearm.previous_request_id, rearm.proof.seed_digest }));
+    TRY(execute_statement_with_params(competition.database,
+        "UPDATE local_draw_lan_failover SET mode = ?2, reserve_id = ?3, seed_digest = ?4 WHERE workspace_id = 1 AND package_digest = ?1",
+        { package_digest, name_of(mode), rearm.proof.reserve_id, rearm.proof.seed_digest }));
+    return {};
+}
+
+// draw_lan_conflict when the copy lacks a confirmed order that this computer has received.
+Result<> serve_everything_received(OpenCompetition& copy, std::string const& line_id, OpenCompetition& own)
+{
+    for (auto const& program : own.roster.programs) {
+        if (auto const received = TRY(load_confirmed_snapshot(own, program.id)))
+            TRY(serve_confirmed_pull(copy, line_id, program.id, received->cursor));
+    }
+    return {};
+}
+
+}
+
+Result<> check_draw_lan_start(OpenCompetition& competition, DrawLanMode mode)
+{
+    auto const role = TRY(read_draw_lan_return_phase(competition));
+    if (role && !role->is_received)
+        return fail(conflict("Запись на прежнем резерве завершена. Передайте файл основному координатору."));
+
+    auto const failover = TRY(read_draw_lan_failover(competition));
+    switch (mode) {
+    case DrawLanMode::Normal:
+        if (failover)
+            return fail(conflict("Обычный запуск координатора недоступен после подключения резерва. Используйте подготовленный резерв."));
+        return {};
+    case DrawLanMode::Protected:
+        if (failover && failover->mode != Mode::Proxied)
+            return fail(conflict("Защищённый координатор запускается на основном компьютере."));
+        return {};
+    case DrawLanMode::Relay:
+        if (!has_mode(failover, Mode::Prepared) && !has_mode(failover, Mode::Paired))
+            return fail(conflict("Для подключения сначала подготовьте резерв из копии основного компьютера."));
+        return {};
+    case DrawLanMode::Promoted:
+        if (!has_mode(failover, Mode::Paired) && !has_mode(failover, Mode::Promoted))
+            return fail(conflict("Переключиться можно только на резерв, который был подключён основным компьютером."));
+        return {};
+    }
+    return fail(ErrorCode::storage_unavailable);
+}
+
+Result<> mark_reserve_copy_prepared(OpenCompetition& copy)
+{
+    auto transaction = TRY(Transaction::begin(copy.database));
+    if (TRY(read_draw_lan_failover(copy)))
+        return fail(conflict("Используйте копию основного координатора, созданную до подключения резерва."));
+    auto const line_id = TRY(require_line(copy));
+    auto const reserve_id = TRY(random_uuid()).to_string();
+    auto const seed_digest = TRY(derive_reserve_seed_digest(copy, line_id));
+    TRY(insert_failover(copy, { Mode::Prepared, { line_id, reserve_id, seed_digest } }));
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> record_proxied_failover(OpenCompetition& coordinator, DrawLanRelayProof const& proof)
+{
+    auto transaction = TRY(Transaction::begin(coordinator.database));
+    if (auto const failover = TRY(read_draw_lan_failover(coordinator))) {
+        if (failover->mode != Mode::Proxied || failover->proof != proof)
+            return fail(conflict("Используйте тот же подключённый резерв. Эта роль уже сохранена для состава."));
+        return {};
+    }
+    auto const line_id = TRY(require_line(coordinator));
+    auto const seed_digest = TRY(derive_reserve_seed_digest(coordinator, line_id));
+    if (proof.coordinator_id != line_id || !Uuid::parse_canonical(proof.reserve_id) || proof.seed_digest != seed_digest)
+        return fail(conflict("Копия резерва отличается от журнала основного компьютера. Используйте свежую копию того же координатора."));
+    TRY(insert_failover(coordinator, { Mode::Proxied, proof }));
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> pair_draw_lan_failover(OpenCompetition& reserve, DrawLanRelayProof const& proof)
+{
+    auto transaction = TRY(Transaction::begin(reserve.database));
+    auto const failover = TRY(read_draw_lan_failover(reserve));
+    if (!failover)
+        return fail(conflict("Сначала подготовьте резерв из свежей копии основного координатора."));
+    if (failover->proof != proof || (failover->mode != Mode::Prepared && failover->mode != Mode::Paired))
+        return fail(conflict("Этот резерв нельзя подключить по прежнему коду. Проверьте роль и код на резервном компьютере."));
+    if (failover->mode == Mode::Paired)
+        return {};
+    TRY(set_failover_mode(reserve, Mode::Paired));
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> promote_draw_lan_failover(OpenCompetition& reserve)
+{
+    auto transaction = TRY(Transaction::begin(reserve.database));
+    auto const failover = TRY(read_draw_lan_failover(reserve));
+    if (has_mode(failover, Mode::Promoted))
+        return {};
+    if (!has_mode(failover, Mode::Paired))
+        return fail(conflict("Переключение доступно после подключения основного компьютера к резерву."));
+    TRY(set_failover_mode(reserve, Mode::Promoted));
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<std::string> request_draw_lan_return(OpenCompetition& coordinator)
+{
+    auto transaction = TRY(Transaction::begin(coordinator.database));
+    auto const proof = TRY(read_proxied_proof(coordinator));
+    if (!proof)
+        return fail(conflict("Создайте запрос на том основном компьютере, который подключал резерв."));
+    auto const package_digest = TRY(coordinator.package_digest());
+    if (auto code = TRY(query_optional_row(coordinator.database,
+            "SELECT sealed_request FROM local_draw_lan_return_request WHERE workspace_id = 1 AND package_digest = ?1 AND reserve_id = ?2",
+            { package_digest, proof->reserve_id }, &Row::column_text)))
+        return std::move(*code);
+
+    auto const request_id = TRY(random_uuid()).to_string();
+    auto code = TRY(write_return_code(coordinator.key, { package_digest, *proof, request_id }));
+    TRY(end_coordination(coordinator));
+    TRY(execute_statement_with_params(coordinator.database,
+        "INSERT INTO local_draw_lan_return_request (workspace_id, package_digest, reserve_id, request_id, sealed_request)"
+        " VALUES (1, ?1, ?2, ?3, ?4)",
+        { package_digest, proof->reserve_id, request_id, code }));
+    TRY(transaction.commit());
+    return code;
+}
+
+Result<> release_draw_lan_return(OpenCompetition& reserve, std::string_view request_code)
+{
+    auto const request = TRY(open_draw_lan_return_request(reserve.key, request_code));
+    auto transaction = TRY(Transaction::begin(reserve.database));
+    auto const proof = TRY(require_promoted_reserve(reserve)).proof;
+    if (request.package_digest != TRY(reserve.package_digest()) || request.proof != proof)
+        return fail(conflict("Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав."));
+
+    auto const frontier_digest = TRY(derive_reserve_seed_digest(reserve, proof.coordinator_id));
+    DrawLanReturn const role { request.request_id, frontier_digest };
+    if (auto const earlier = TRY(read_draw_lan_return_phase(reserve))) {
+        if (*earlier != role)
+            return fail(conflict("Для этого журнала передача уже оформлена. Используйте исходный запрос с основного компьютера."));
+        return {};
+    }
+    TRY(end_coordination(reserve));
+    TRY(insert_return(reserve, proof.reserve_id, role));
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, OpenCompetition& arrived)
+{
+    auto const released_by = TRY(require_promoted_reserve(arrived)).proof;
+    auto role = TRY(read_draw_lan_return_phase(arrived));
+    if (!role)
+        return fail(conflict("Выберите файл передачи, выпущенный на резерве."));
+
+    // The role was asked for by whichever workspace had the reserve then.
+    bool const is_rearmed = copy && TRY(read_draw_lan_rearm(*copy));
+    auto& asking = is_rearmed ? *copy : own;
+    auto const asked_reserve = TRY(read_proxied_proof(asking));
+    auto const request_id = TRY(read_return_request_id(asking));
+    bool const is_asked_for = asked_reserve == released_by && request_id == role->request_id;
+    auto received = *role;
+    received.is_received = true;
+    bool const is_here = copy && TRY(read_draw_lan_return_phase(*copy)) == received;
+    if (!is_asked_for && !is_here)
+        return fail(conflict(request_of_another));
+    if (role->is_received || TRY(derive_reserve_seed_digest(arrived, released_by.coordinator_id)) != role->frontier_digest)
+        return fail(conflict("Не удалось сверить подтверждённую историю. Повторите выпуск файла передачи на резерве."));
+    if (is_here)
+        return check_reserve_copy_against_received(*copy, own);
+
+    if (copy && (!is_rearmed || !TRY(read_proxied_proof(*copy))))
+        return fail(conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
+    TRY(check_reserve_copy_against_received(arrived, own));
+    auto const package_digest = TRY(own.package_digest());
+    auto& receiving = copy ? *copy : arrived;
+    auto transaction = TRY(Transaction::begin(receiving.database));
+    if (copy) {
+        TRY(collect_draw_revisions_for_line(copy->database, arrived.database, package_digest));
+        TRY(insert_return(*copy, released_by.reserve_id, received));
+        TRY(set_failover_mode(*copy, Mode::Promoted));
+    } else {
+        TRY(execute_statement_with_params(arrived.database,
+            "UPDATE local_draw_lan_return SET phase = 'received' WHERE workspace_id = 1 AND package_digest = ?1 AND reserve_id = ?2",
+            { package_digest, released_by.reserve_id }));
+    }
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> save_draw_lan_rearm(OpenCompetition& copy)
+{
+    auto transaction = TRY(Transaction::begin(copy.database));
+    auto const failover = TRY(read_draw_lan_failover(copy));
+    if (has_mode(failover, Mode::Proxied) && TRY(read_draw_lan_rearm(copy)))
+        return {};
+    auto const role = TRY(read_draw_lan_return_phase(copy));
+    if (!has_mode(failover, Mode::Promoted) || !role || !role->is_received)
+        return fail(conflict(rearm_does_not_continue));
+
+    // Both computers know this identifier already.
+    auto const& reserve_id = role->request_id;
+    auto const& line_id = failover->proof.coordinator_id;
+    auto const seed_digest = TRY(derive_reserve_seed_digest(copy, line_id));
+    TRY(record_draw_lan_rearm(copy, { { line_id, reserve_id, seed_digest }, failover->proof.reserve_id, role->request_id }, Mode::Proxied));
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, OpenCompetition& arrived)
+{
+    auto const refusal = conflict(rearm_does_not_continue);
+    auto const rearm = TRY(read_draw_lan_rearm(arrived));
+    auto const reserve_of_coordinator = TRY(read_proxied_proof(arrived));
+    if (!rearm || reserve_of_coordinator != rearm->proof || rearm->proof.reserve_id != rearm->previous_request_id
+        || !TRY(has_previous_return(arrived, *rearm, "received")))
+        return fail(refusal);
+    if (TRY(derive_reserve_seed_digest(arrived, rearm->proof.coordinator_id)) != rearm->proof.seed_digest)
+        return fail(refusal);
+
+    auto transaction = TRY(Transaction::begin(copy.database));
+    if (!TRY(has_previous_return(copy, *rearm, "released")))
+        return fail(refusal);
+    auto const failover = TRY(read_draw_lan_failover(copy));
+    if (TRY(read_draw_lan_rearm(copy)) == rearm && !has_mode(failover, Mode::Proxied))
+        return {};
+    if (!has_mode(failover, Mode::Promoted) || failover->proof.coordinator_id != rearm->proof.coordinator_id
+        || failover->proof.reserve_id != rearm->previous_reserve_id)
+        return fail(refusal);
+
+    TRY(serve_everything_received(arrived, rearm->proof.coordinator_id, own));
+    TRY(collect_draw_revisions_for_line(copy.database, arrived.database, TRY(own.package_digest())));
+    TRY(record_draw_lan_rearm(copy, *rearm, Mode::Prepared));
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own)
+{
+    auto const failover = TRY(read_draw_lan_failover(copy));
+    if (!has_mode(failover, Mode::Paired) && !has_mode(failover, Mode::Promoted))
+        return fail(conflict("Выберите копию журнала подключённого резерва."));
+    auto const& line_id = failover->proof.coordinator_id;
+    if (TRY(require_line(copy)) != line_id)
+        return fail(conflict("Не удалось сверить линию координатора в копии резерва."));
+    auto const served = serve_everything_received(copy, line_id, own);
+    if (!served && served.error().code == ErrorCode::draw_lan_conflict)
+        return fail(conflict("Копия резерва отстаёт от полученных на этом компьютере стартов или относится к другой линии координатора. Выберите актуальную копию."));
+    return served;
+}
