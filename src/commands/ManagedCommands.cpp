@@ -311,14 +311,14 @@ Result<ManagedOperatorCodeStatus> resume_managed_workspace_handoff(ApplicationCa
     return code_status_of(TRY(store_handoff(storage, unlocked, granted.question, granted.issued, operator_code, SlotLock::Take)));
 }
 
-Result<SavedFileLocation> save_managed_workspace_backup(WorkspaceCall& call)
+Result<SavedFileLocation> save_managed_workspace_backup(ScopedCall& call)
 {
     auto const copy = call.state.managed.open_copy();
     if (!copy)
         return fail(ErrorCode::managed_access_denied);
     if (copy->slot->folder != call.folder())
         return fail(ErrorCode::workspace_changed);
-    return write_managed_backup(call.state.managed_storage, *copy->slot, call.database);
+    return write_managed_backup(call.state.managed_storage, *copy->slot);
 }
 
 using SlotId = TextHeader<"x-trevalon-slot-id", ErrorCode::backup_invalid>;

@@ -127,7 +127,7 @@ Result<ReadBackup> read_managed_backup(ManagedStorage const& storage, std::strin
 
 }
 
-Result<SavedFileLocation> write_managed_backup(ManagedStorage const& storage, OpenManagedSlot const& open, Connection& workspace)
+Result<SavedFileLocation> write_managed_backup(ManagedStorage const& storage, OpenManagedSlot const& open)
 {
     constexpr auto failure = ErrorCode::backup_writing_failed;
 
@@ -136,6 +136,11 @@ Result<SavedFileLocation> write_managed_backup(ManagedStorage const& storage, Op
         TRY(access.admit(SlotUse::Open));
         return installation_key(authorization.secret);
     }));
+    // A database that has vanished must not be saved as an empty one.
+    auto const path = workspace_database_in(open.folder);
+    if (!TRY_OR(inspect_plain_file(path), failure))
+        return fail(failure);
+    auto workspace = TRY_OR(storage.databases.borrow(path), failure);
     auto copy = TRY(copy_for_backup(workspace, CoordinatorClaims::Drop));
     // What was just copied must be the competition that was lent.
     TRY_OR(load_granted_roster(copy, open.access.grant, open.roster.key), failure);
@@ -145,8 +150,10 @@ Result<SavedFileLocation> write_managed_backup(ManagedStorage const& storage, Op
     auto const header_text = json::write(header);
     auto const prefix = join_bytes(magic(), static_cast<std::uint16_t>(header_text.size()), header_text);
     auto const image = TRY(pack_backup_image(copy));
-    if (header_text.size() > greatest_header || prefix.size() + image.size() + seal_overhead > greatest_backup_size)
+    if (header_text.size() > greatest_header)
         return fail(failure);
+    if (prefix.size() + image.size() + seal_overhead > greatest_backup_size)
+        return fail(too_large_for_backup());
     auto const sealed = TRY_OR(seal_record(archive_key(key, open.roster.key, header.salt, prefix), prefix, image), failure);
     auto file = TRY(backup_files.create_file(open.folder, "trevalon-managed-", ".trevalon-managed-backup"));
     TRY(file.append(prefix));

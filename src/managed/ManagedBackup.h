@@ -17,7 +17,7 @@
 
 // Saves the copy as it stands at one moment; others may go on writing. managed_grant_expired and managed_access_denied once the
 // access has lapsed, but not while the copy is being handed over.
-Result<SavedFileLocation> write_managed_backup(ManagedStorage const&, OpenManagedSlot const&, Connection& workspace);
+Result<SavedFileLocation> write_managed_backup(ManagedStorage const&, OpenManagedSlot const&);
 
 // How the copy on this computer compares with a backup.
 enum class CurrentCopyComparison : std::uint8_t {

@@ -3,6 +3,7 @@
 #include "support/StandInOrganiser.h"
 #include "support/TestClock.h"
 #include "support/TestProgram.h"
+#include "workspace/SavedFiles.h"
 
 using namespace std::literals;
 
@@ -141,11 +142,108 @@ TEST_F(ManagedCommands, CloseACopyWhoseTimeIsOver)
     // The clock is set back, and the program started anew: only the service can say that it is right.
     program.call("lock_desktop_roster");
     clock.set_wall_clock_by(-1h);
-    service.server();
     program.epoch = {};
     EXPECT_EQ(program.refusal("open_managed_workspace", arguments), "managed_access_denied");
     clock.set_wall_clock_by(1h);
     open(slot, code);
+}
+
+TEST_F(ManagedCommands, GoBackToABackup)
+{
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    open(slot, code);
+    auto const saved = program.call<SavedFileLocation>("save_managed_workspace_backup");
+    auto const file = read_file(std::filesystem::path(saved.directory) / saved.filename, 64 << 20).value();
+    TestClient::Headers headers { { "x-trevalon-slot-id", slot }, { "x-trevalon-operator-code", code } };
+    EXPECT_EQ(program.refusal("preview_managed_workspace_restore", {}, headers, file), "workspace_busy");
+    program.call("lock_desktop_roster");
+    program.epoch = {};
+
+    auto const preview = program.call("preview_managed_workspace_restore", {}, headers, file);
+    EXPECT_EQ(text_at(preview, "currentCopy"), "same");
+    EXPECT_EQ(program.refusal("restore_managed_workspace_backup", {}, headers, file), "backup_invalid");
+    headers.emplace_back("x-trevalon-restore-confirmation", text_at(preview, "confirmation"));
+    EXPECT_EQ(program.refusal("restore_managed_workspace_backup", {}, headers, Bytes(100)), "backup_invalid");
+    auto const restored = text_at(program.call("restore_managed_workspace_backup", {}, headers, file), "slotId");
+    EXPECT_EQ(program.refusal("open_managed_workspace", { { "slotId", slot }, { "operatorCode", code } }), "managed_operator_code_invalid");
+    open(restored, code);
+}
+
+TEST_F(ManagedCommands, TakeANewerRosterIntoACopyOfItsOwn)
+{
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    open(slot, code);
+    EXPECT_EQ(program.call("prepare_managed_roster_update").find("blockers")->get<json::Value::Array>()->empty(), false);
+    EXPECT_EQ(program.refusal("apply_managed_roster_update", { { "token", any_code }, { "operatorCode", code } }), "roster_conflict");
+
+    auto const newer = make_roster(R"({ "rosterVersion": "2", "exportedAt": "2026-09-11T15:00:00Z",
+        "programs": [{ "name": "Езда", "startsAt": "2026-09-12T07:00:00Z", "starts": [["Белова Анна", "Гранит"], ["Ким Олег", "Туман"]] }] })");
+    organiser.lend(newer);
+    auto const preview = program.call("prepare_managed_roster_update");
+    EXPECT_TRUE(preview.find("blockers")->get<json::Value::Array>()->empty());
+    TestClient::Arguments arguments { { "token", text_at(preview, "token") }, { "operatorCode", "2222222222222222" } };
+    EXPECT_EQ(program.refusal("apply_managed_roster_update", arguments), "managed_operator_code_invalid");
+    arguments["operatorCode"] = code;
+    auto const next_slot = text_at(program.call("apply_managed_roster_update", arguments), "slotId");
+    EXPECT_EQ(program.refusal("apply_managed_roster_update", arguments), "roster_conflict");
+
+    program.call("lock_desktop_roster");
+    EXPECT_EQ(json::read<DesktopRoster>(*open(next_slot, code).find("roster")).value(), newer);
+    program.call("lock_desktop_roster");
+    EXPECT_EQ(json::read<DesktopRoster>(*open(slot, code).find("roster")).value(), roster);
+}
+
+// Everything may be different once the service has answered.
+TEST_F(ManagedCommands, DropAnAnswerThatCameTooLate)
+{
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    auto const reopen = [&] {
+        auto const epoch = program.epoch;
+        program.call("lock_desktop_roster");
+        open(slot, code);
+        program.epoch = epoch;
+    };
+    std::string epoch;
+    auto const expect_refusal = [&](char const* command, TestClient::Arguments const& arguments, std::function<void()> const& meanwhile, char const* refusal) {
+        program.epoch = epoch;
+        organiser.meanwhile = meanwhile;
+        EXPECT_EQ(program.refusal(command, arguments), refusal) << command;
+        EXPECT_FALSE(organiser.meanwhile);
+    };
+    epoch = text_at(open(slot, code), "epoch");
+    expect_refusal(
+        "refresh_managed_workspace", {}, [&] { clock.pass(121s); }, "managed_access_denied");
+    expect_refusal("refresh_managed_workspace", {}, reopen, "workspace_changed");
+}
+
+// A silent service holds up nobody: the operator works on, and can close the copy.
+TEST_F(ManagedCommands, WorkOnWhileTheServiceIsSilent)
+{
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    open(slot, code);
+    program.call("refresh_managed_workspace");
+    auto const status = service.calls().back().substr(5);
+    auto const wait_for_call = [&](std::size_t count) {
+        while (service.calls().size() < count)
+            std::this_thread::sleep_for(1ms);
+    };
+    service.answer_next(status, { .manner = HttpsServer::Reply::Silent });
+    auto const calls = service.calls().size();
+    auto refresh = program.start("refresh_managed_workspace");
+    wait_for_call(calls + 1);
+    program.call("get_desktop_draw", any_program);
+    program.call("save_managed_workspace_backup");
+    program.call("lock_desktop_roster");
+    program.dispatcher.close();
+    EXPECT_NE(refresh.get().json.find("workspace_changed"), std::string::npos);
 }
 
 TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
@@ -156,7 +254,7 @@ TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
         "save_desktop_report_xlsx", "save_desktop_report_pdf", "open_desktop_report_folder", "start_managed_draw_lan", "stop_managed_draw_lan", "get_managed_draw_lan_status",
         "preview_managed_draw_lan", "confirm_managed_draw_lan", "release_managed_draw_lan", "list_managed_draw_lan_confirmed", "poll_managed_draw_lan_confirmed" };
     std::vector<std::string> scoped;
-    for (auto family : { workspace_commands(), roster_commands(), draw_commands(), result_commands(), report_commands(), backup_commands() }) {
+    for (auto family : { workspace_commands(), roster_commands(), draw_commands(), coordination_commands(), result_commands(), report_commands(), backup_commands() }) {
         for (auto const& command : family) {
             if (command.name != "lock_desktop_roster" && command.name != "open_desktop_report_folder")
                 scoped.emplace_back(command.name);

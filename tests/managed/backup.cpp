@@ -8,8 +8,7 @@ class ManagedBackup : public ManagedTest {
 protected:
     Bytes back_up(OpenManagedSlot const& open)
     {
-        auto database = open_workspace_database(workspace_database_in(open.folder)).value();
-        auto const saved = write_managed_backup(storage, open, database).value();
+        auto const saved = write_managed_backup(storage, open).value();
         return read_file(fs::path(saved.directory) / saved.filename, 64 << 20).value();
     }
 
@@ -91,11 +90,12 @@ TEST_F(ManagedBackup, OpensForItsCopyAlone)
     EXPECT_FALSE(back_up(open).empty());
 }
 
-TEST_F(ManagedBackup, IsRefusedOnceTheTimeIsOver)
+TEST_F(ManagedBackup, NeedsACopyAndTheRightToIt)
 {
     auto const open = open_managed_slot(storage, install("Кубок").slot_id, code).value();
-    auto const file = back_up(open);
+    ASSERT_TRUE(write_managed_backup(storage, open));
+    fs::rename(open.folder / "workspace.sqlite3", open.folder / "moved");
+    EXPECT_EQ(write_managed_backup(storage, open).error(), ErrorCode::backup_writing_failed);
     clock.pass(std::chrono::hours(24));
-    auto database = open_workspace_database(workspace_database_in(open.folder)).value();
-    EXPECT_EQ(write_managed_backup(storage, open, database).error(), ErrorCode::managed_grant_expired);
+    EXPECT_EQ(write_managed_backup(storage, open).error(), ErrorCode::managed_grant_expired);
 }

@@ -6,6 +6,27 @@ using ManagedSlots = ManagedTest;
 
 static constexpr std::chrono::hours day { 24 };
 
+// A receipt that was signed elsewhere.
+TEST(SignedDocuments, CountForTheirChannelAndKindAlone)
+{
+    Bytes32 organiser;
+    std::ranges::copy(parse_hex("8a88e3dd7409f195fd52db2d3cba5d72ca6709bf1d94121bf3748801b40f6f5c").value(), organiser.begin());
+    SignedOfflineDocument const document {
+        "eyJncmFudElkIjoiMmYxYzJhNTItOWQwZi00YzQzLThmM2UtNmYwZjdjMWY1YjExIiwibm9uY2UiOiJBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBQUFBIiwiaXNzdWVk"
+        "QXQiOjE3OTg3MDAwMDAsInJldmlzaW9uIjoyLCJjaGFubmVsIjoidGVzdCIsImhhbmRvZmYiOjF9",
+        "UPt21LxwABZX4gZSb6Kdv0Q4j_MoJGOIr9Tle6G1ajFV33GgZ-VdTfeFwopA_8Wi6iSKLm4CdQGXMfx-NJkFDQ"
+    };
+    auto const gates = accept_organiser(organiser);
+    auto const receipt = gates.verify_receipt(Channel::Test, document);
+    ASSERT_TRUE(receipt);
+    EXPECT_EQ(receipt->revision, 2);
+    EXPECT_EQ(receipt->handoff, Handoff::Pending);
+    EXPECT_FALSE(gates.verify_receipt(Channel::Production, document));
+    EXPECT_FALSE(gates.verify_grant(Channel::Test, document));
+    EXPECT_FALSE(gates.verify_receipt(Channel::Test, { document.payload, "AA" }));
+    EXPECT_FALSE(OrganiserGates().verify_receipt(Channel::Test, document));
+}
+
 TEST_F(ManagedSlots, OpenWithTheCodeOfTheirOperator)
 {
     EXPECT_TRUE(list_managed_slots(storage)->empty());

@@ -12,8 +12,12 @@ StandInOrganiser::StandInOrganiser(StandInService& service)
     auto const serve = [&](std::string path, Reply (StandInOrganiser::*answer)(Request const&, std::string const&), bool is_open_to_all = false) {
         m_service.on(
             "POST", std::move(path), [this, answer](Request const& request, std::vector<std::string> const& ids) {
-                std::lock_guard const lock(m_mutex);
-                return (this->*answer)(request, ids[0]);
+                std::unique_lock lock(m_mutex);
+                auto const reply = (this->*answer)(request, ids[0]);
+                lock.unlock();
+                if (auto const happen = std::exchange(meanwhile, {}))
+                    happen();
+                return reply;
             },
             is_open_to_all);
     };

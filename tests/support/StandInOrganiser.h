@@ -26,6 +26,8 @@ public:
 
     // Change these only while no request is under way.
     std::chrono::seconds lent_for { std::chrono::hours(24) };
+    // What happens while the next request is being answered.
+    std::function<void()> meanwhile;
 
 private:
     using Request = StandInService::Request;

@@ -6,32 +6,53 @@
 
 #include <atomic>
 
-static std::atomic<std::int64_t> wall_offset { 0 };
-static std::atomic<std::int64_t> running_offset { 0 };
+namespace {
+
+// What the clocks show, in whole seconds, while they stand.
+std::atomic<bool> stand { false };
+std::atomic<std::int64_t> wall { 0 };
+std::atomic<std::int64_t> running { 0 };
+
+timespec read_system_clock(clockid_t clock)
+{
+    timespec time {};
+    syscall(SYS_clock_gettime, clock, &time);
+    return time;
+}
+
+}
 
 // Takes the place of the function of the C library.
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept
 {
-    auto const result = syscall(SYS_clock_gettime, clock, time);
-    if (clock == CLOCK_REALTIME)
-        time->tv_sec += wall_offset;
-    if (clock == CLOCK_BOOTTIME)
-        time->tv_sec += running_offset;
-    return static_cast<int>(result);
+    if (stand && clock == CLOCK_REALTIME)
+        *time = { wall, 0 };
+    else if (stand && clock == CLOCK_BOOTTIME)
+        *time = { running, 0 };
+    else
+        return static_cast<int>(syscall(SYS_clock_gettime, clock, time));
+    return 0;
+}
+
+TestClock::TestClock()
+{
+    wall = read_system_clock(CLOCK_REALTIME).tv_sec;
+    running = read_system_clock(CLOCK_BOOTTIME).tv_sec;
+    stand = true;
 }
 
 TestClock::~TestClock()
 {
-    wall_offset = running_offset = 0;
+    stand = false;
 }
 
 void TestClock::pass(std::chrono::seconds time)
 {
-    wall_offset += time.count();
-    running_offset += time.count();
+    wall += time.count();
+    running += time.count();
 }
 
 void TestClock::set_wall_clock_by(std::chrono::seconds time)
 {
-    wall_offset += time.count();
+    wall += time.count();
 }

@@ -2,12 +2,14 @@
 
 #include <chrono>
 
-// Sets the clocks that this process reads, and puts them right again at the end. Time-outs go by another clock, which stays.
+// Stops the clocks that this process reads, until the test lets time pass. Time-outs go by another clock, which runs on.
 class TestClock {
 public:
+    TestClock();
+    TestClock(TestClock const&) = delete;
     ~TestClock();
 
-    // As if so much time had passed, asleep or not.
+    // Asleep or not.
     void pass(std::chrono::seconds);
     // As if someone had set the computer's clock forward, or back.
     void set_wall_clock_by(std::chrono::seconds);

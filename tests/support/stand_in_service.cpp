@@ -4,7 +4,8 @@
 
 #include <fmt/format.h>
 
-#include "support/StandInService.h"
+#include "base/Hex.h"
+#include "support/StandInOrganiser.h"
 
 // trevalon-stand-in-service SKETCH.json...
 //
@@ -12,40 +13,55 @@
 // It first prints the options with which a program takes it for the service, one a line. Every line of the input is the reply
 // to the next request on a path,
 //     {"path":"/api/v1/auth/me","status":503,"body":"…","silent":false}
-// of which only the path is needed, and the end of the input is its end.
+// of which only the path is needed, or a change in what it says from then on,
+//     {"account":"0a000000-0000-4000-8000-000000000002"}   whose account it is that signs in
+//     {"withdraw":true}                                    nobody may work any longer in what was lent to him
+// The end of the input is its end.
 
 namespace {
 
-struct NextReply {
-    std::string path;
+struct Line {
+    std::optional<std::string> path;
     std::uint16_t status { 200 };
     std::string body;
     bool is_silent { false };
+    std::optional<std::string> account;
+    bool withdraws { false };
 
     static json::Table const fields;
 };
 
-constexpr json::Field reply_fields[] {
-    json::field<&NextReply::path>("path"),
-    json::field<&NextReply::status>("status").or_default(),
-    json::field<&NextReply::body>("body").or_default(),
-    json::field<&NextReply::is_silent>("silent").or_default(),
+constexpr json::Field line_fields[] {
+    json::field<&Line::path>("path"),
+    json::field<&Line::status>("status").or_default(),
+    json::field<&Line::body>("body").or_default(),
+    json::field<&Line::is_silent>("silent").or_default(),
+    json::field<&Line::account>("account"),
+    json::field<&Line::withdraws>("withdraw").or_default(),
 };
-json::Table const NextReply::fields { "NextReply", json::closed, reply_fields };
+json::Table const Line::fields { "Line", json::closed, line_fields };
 
 }
 
 int main(int argument_count, char** arguments)
 {
     StandInService service;
+    StandInOrganiser organiser(service);
     for (int i = 1; i < argument_count; ++i) {
         std::ifstream file(arguments[i]);
-        service.add_competition(make_roster(std::string(std::istreambuf_iterator(file), {})));
+        auto const roster = make_roster(std::string(std::istreambuf_iterator(file), {}));
+        service.add_competition(roster);
+        organiser.lend(roster);
     }
-    fmt::print("--web-service\n{}\n--certificate-authority\n{}\n", service.server().port(), service.server().certificate().native());
+    fmt::print("--web-service\n{}\n--certificate-authority\n{}\n--organiser-key\n{}\n", service.server().port(), service.server().certificate().native(), to_hex(organiser.public_key()));
     std::fflush(stdout);
     for (std::string text; std::getline(std::cin, text);) {
-        auto const next = json::read<NextReply>(text).value();
-        service.answer_next(next.path, { next.status, next.body, next.is_silent ? HttpsServer::Reply::Silent : HttpsServer::Reply::Whole });
+        auto const line = json::read<Line>(text).value();
+        if (line.path)
+            service.answer_next(*line.path, { line.status, line.body, line.is_silent ? HttpsServer::Reply::Silent : HttpsServer::Reply::Whole });
+        if (line.account)
+            service.profile.account_id = *line.account;
+        if (line.withdraws)
+            organiser.withdraw();
     }
 }

@@ -20,10 +20,10 @@ const builtProgram = (name) => join(dirname(process.env.TREVALON), name);
 export async function startService(...sketches) {
     const service = spawn(builtProgram('trevalon-stand-in-service'), sketches, { stdio: ['pipe', 'pipe', 'inherit'] });
     const options = [];
-    for await (const option of createInterface(service.stdout)) if (options.push(option) === 4) break;
+    for await (const option of createInterface(service.stdout)) if (options.push(option) === 6) break;
     return {
         options, // for startProgram
-        // The reply to the next request on a path, as { path, status, body, silent }.
+        // The reply to the next request on a path, as { path, status, body, silent }, or another line that the stand-in understands.
         answerNext: (reply) => service.stdin.write(JSON.stringify(reply) + '\n'),
         async stop() {
             service.stdin.end();
