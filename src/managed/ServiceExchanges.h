@@ -2,6 +2,7 @@
 
 #include "managed/SlotAccess.h"
 #include "roster/RosterPackage.h"
+#include "service/CloudExchange.h"
 
 // What a copy says to the web service in the name of its account, which must be the one that is signed in. The caller holds the
 // account's lock and nothing of the copy: an answer may take long, and the copy may be another then.
@@ -18,22 +19,15 @@ Result<ManagedLanInvite, AccountError> create_lan_invite(Account&, SlotAccess co
 // A fresh permit in place of one whose grant has changed. Nobody has checked its signature yet.
 Result<SignedOfflineDocument, AccountError> create_lan_permit(Account&, SlotAccess const&, DesktopRoster const&, Bytes32 const& installation_public_key, SignedOfflineDocument const& permit);
 
-// Which marks an exchange is about.
-enum class ManagedScoreDiscipline : std::uint8_t {
-    Dressage,
-    Jumping,
-};
-constexpr std::array<std::string_view, 2> spellings(ManagedScoreDiscipline) { return { "dressage", "jumping" }; }
-
 // Where an operator's exchange of marks goes, and with what right.
 struct ScoreSyncPairing {
     std::string service_url;
     std::string token;
 };
-Result<ScoreSyncPairing, AccountError> pair_score_sync(Account&, OfflineGrant const&, DesktopRoster const&, ManagedScoreDiscipline);
+Result<ScoreSyncPairing, AccountError> pair_score_sync(Account&, OfflineGrant const&, DesktopRoster const&, ScoreDiscipline);
 
 // The journal is the JSON object that an exchange of marks sends. The answer is the body of the reply, which nobody has read yet.
-Result<std::string, ManagedScoreFailure> exchange_managed_scores(Account&, SlotAccess const&, ManagedScoreDiscipline, std::string journal);
+Result<std::string, ManagedScoreFailure> exchange_managed_scores(Account&, SlotAccess const&, ScoreDiscipline, std::string journal);
 
 // Adds to the body what proves the right. A release answers null, everything else an object.
 Result<json::Value, ManagedDrawFailure> send_managed_draw(Account&, SlotAccess const&, Uuid const& program, DrawAction, json::Value::Object body);

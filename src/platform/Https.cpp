@@ -197,7 +197,8 @@ Result<HttpsReply, HttpsFailure> HttpsClient::send(HttpsRequest const& request, 
         curl_multi_perform(multi.get(), &running);
         if (!running) {
             int others;
-            result = curl_multi_info_read(multi.get(), &others)->data.result;
+            if (auto const* end = curl_multi_info_read(multi.get(), &others))
+                result = end->data.result;
             break;
         }
         auto const now = Clock::now();

@@ -49,7 +49,7 @@ CloudExchangeFailure refusal_of(HttpsReply const& reply)
 
 }
 
-Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& https, std::string_view origin_text, std::string_view token, JournalKind kind, std::string_view journal, std::stop_token stop)
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& https, std::string_view origin_text, std::string_view token, ScoreDiscipline discipline, std::string_view journal, std::stop_token stop)
 {
     auto const origin = HttpsOrigin::parse(origin_text);
     if (!origin || !is_bearer_token(token) || journal.empty() || journal.size() > most_journal_bytes)
@@ -58,7 +58,7 @@ Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& ht
     HttpsRequest const request {
         .host = std::string(origin->host),
         .port = origin->port,
-        .path = kind == JournalKind::Dressage ? "/api/v1/desktop-score-sync/exchange" : "/api/v1/desktop-score-sync/jumping/exchange",
+        .path = discipline == ScoreDiscipline::Dressage ? "/api/v1/desktop-score-sync/exchange" : "/api/v1/desktop-score-sync/jumping/exchange",
         .is_post = true,
         .bearer_token = token,
         .json = journal,

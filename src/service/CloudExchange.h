@@ -5,11 +5,12 @@
 
 // One exchange of a journal with a web service whose address and code an operator has entered.
 
-enum class JournalKind : std::uint8_t {
+// Whose journal is exchanged.
+enum class ScoreDiscipline : std::uint8_t {
     Dressage, // marks
     Jumping, // protocols
 };
-constexpr std::array<std::string_view, 2> spellings(JournalKind) { return { "dressage", "jumping" }; }
+constexpr std::array<std::string_view, 2> spellings(ScoreDiscipline) { return { "dressage", "jumping" }; }
 
 enum class CloudExchangeFailure : std::uint8_t {
     NotConnected,
@@ -22,4 +23,4 @@ enum class CloudExchangeFailure : std::uint8_t {
 constexpr std::size_t most_journal_bytes = 16 << 20;
 
 // Sends this computer's journal and answers that of the service.
-Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const&, std::string_view origin, std::string_view token, JournalKind, std::string_view journal, std::stop_token);
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const&, std::string_view origin, std::string_view token, ScoreDiscipline, std::string_view journal, std::stop_token);

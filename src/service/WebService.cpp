@@ -133,7 +133,7 @@ AccountError error_of_status(unsigned status)
 std::optional<std::string> read_conflict_code(HttpsReply const& reply)
 {
     // The array form of a record is no refusal.
-    if (!reply.body.starts_with('{'))
+    if (auto const start = reply.body.find_first_not_of(" \t\r\n"); start == reply.body.npos || reply.body[start] != '{')
         return {};
     auto conflict = json::read<Conflict>(reply.body);
     return conflict ? std::optional(std::move(conflict->code)) : std::nullopt;

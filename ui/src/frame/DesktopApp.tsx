@@ -29,6 +29,10 @@ export function DesktopApp() {
         competitions.setView('competitions');
     }
 
+    const sources = [
+        ['local', 'На компьютере', showLocalCompetitions],
+        ['account', 'Доступные мне', showAccountCompetitions],
+    ] as const;
     const views: [View, string][] = [
         ['competitions', 'Соревнования'],
         ['account', 'Кабинет'],
@@ -76,22 +80,17 @@ export function DesktopApp() {
                     <div className="desktop-app-panel">
                         <h1>Соревнования</h1>
                         <nav className="desktop-account-sources" aria-label="Источники соревнований">
-                            <button
-                                type="button"
-                                aria-current={source === 'local' ? 'page' : undefined}
-                                disabled={busy}
-                                onClick={showLocalCompetitions}
-                            >
-                                На компьютере
-                            </button>
-                            <button
-                                type="button"
-                                aria-current={source === 'account' ? 'page' : undefined}
-                                disabled={busy}
-                                onClick={showAccountCompetitions}
-                            >
-                                Доступные мне
-                            </button>
+                            {sources.map(([id, label, show]) => (
+                                <button
+                                    key={id}
+                                    type="button"
+                                    aria-current={source === id ? 'page' : undefined}
+                                    disabled={busy}
+                                    onClick={show}
+                                >
+                                    {label}
+                                </button>
+                            ))}
                         </nav>
                         {source === 'local' ? (
                             <CompetitionCatalog
