@@ -10,9 +10,12 @@ export interface Commands {
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
+    desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
     download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage };
     export_desktop_draw: { args: { programId: string; revision: number }; answer: SavedFileLocation };
+    export_desktop_jumping_sync: { args: Record<string, never>; answer: string };
     export_desktop_roster_update: { args: { packageText: string; transferCode: string; token: string }; answer: SavedFileLocation };
+    export_desktop_score_sync: { args: Record<string, never>; answer: ScoreSyncExport };
     find_workspace_slots_by_code: { args: { transferCode: string }; answer: WorkspaceSlotMatch[] };
     generate_managed_operator_code: { args: Record<string, never>; answer: string };
     get_desktop_account: { args: Record<string, never>; answer: AccountStatus };
@@ -20,11 +23,15 @@ export interface Commands {
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
     get_desktop_draw_lan_failover_state: { args: Record<string, never>; answer: DrawLanFailoverState };
     get_desktop_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
+    get_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     get_desktop_readiness: { args: Record<string, never>; answer: Readiness };
     get_desktop_result_history: { args: { programId: string; performanceId: string }; answer: SavedResult[] };
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
+    get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
+    import_desktop_jumping_sync: { args: Uint8Array; answer: number };
     import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
+    import_desktop_score_sync: { args: Uint8Array; answer: ScoreSyncImport };
     import_workspace_slot: { args: { packageText: string; transferCode: string }; answer: WorkspaceSlotOpening };
     list_desktop_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
     list_managed_workspaces: { args: Record<string, never>; answer: ManagedWorkspaceEntry[] };
@@ -33,8 +40,10 @@ export interface Commands {
     login_desktop_account: { args: { channel: string; email: string; password: string }; answer: AccountStatus };
     logout_desktop_account: { args: Record<string, never>; answer: AccountStatus };
     open_desktop_backup_folder: { args: Record<string, never>; answer: null };
+    open_desktop_jumping_sync_folder: { args: Record<string, never>; answer: null };
     open_desktop_report_folder: { args: Record<string, never>; answer: null };
     open_desktop_roster: { args: { transferCode: string }; answer: Roster };
+    open_desktop_score_sync_folder: { args: Record<string, never>; answer: null };
     open_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedWorkspaceOpening };
     open_workspace_slot: { args: { slotId: string; transferCode: string }; answer: WorkspaceSlotOpening };
     poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string }; answer: DrawLanConfirmed | null };
@@ -55,6 +64,7 @@ export interface Commands {
     release_desktop_draw_lan_return: { args: { request: string; confirmed: boolean }; answer: SavedFileLocation };
     renew_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     request_desktop_draw_lan_return: { args: Record<string, never>; answer: string };
+    resolve_desktop_score_sync: { args: { command: ScoreSyncResolution }; answer: ScoreSyncState };
     restore_desktop_backup: { args: Uint8Array; answer: WorkspaceRosterStatus };
     restore_desktop_draw_lan_reserve_backup: { args: Uint8Array; answer: DrawLanFailoverState };
     restore_managed_workspace_backup: { args: Uint8Array; answer: ManagedOperatorCodeStatus };
@@ -71,7 +81,11 @@ export interface Commands {
     start_desktop_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
+    start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
+    start_desktop_score_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
+    stop_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    stop_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
 }
 
 export type ErrorCode =
@@ -614,6 +628,57 @@ export type SavedResult = {
     operatorName: string | null;
     reason: string | null;
     summary: ResultSummary | null;
+};
+
+export type ScoreCell = {
+    programId: string;
+    programLabel: string;
+    performanceId: string;
+    pairLabel: string;
+    assignmentId: string;
+    judgeLabel: string;
+    elementId: string;
+    elementLabel: string;
+    versions: (string | null)[];
+    localMark?: string | null;
+    conflicted: boolean;
+    revision: string;
+};
+
+export type ScoreLanStatus = {
+    mode: 'host' | 'peer' | null;
+    address: string | null;
+    state: 'stopped' | 'waiting' | 'connecting' | 'connected' | 'unavailable';
+    received: number;
+    revision: number;
+    lastSuccessfulAt: number | null;
+    message: string | null;
+};
+
+export type ScoreSyncExport = {
+    fileName: string;
+    path: string;
+    operationCount: number;
+};
+
+export type ScoreSyncImport = {
+    added: number;
+    duplicates: number;
+    state: ScoreSyncState;
+};
+
+export type ScoreSyncResolution = {
+    programId: string;
+    performanceId: string;
+    assignmentId: string;
+    elementId: string;
+    revision: string;
+    mark: string | null;
+};
+
+export type ScoreSyncState = {
+    operationCount: number;
+    cells: ScoreCell[];
 };
 
 export type Workspace = {
