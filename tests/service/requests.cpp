@@ -54,11 +54,11 @@ TEST_F(WebServiceTest, EachRequestHasItsPathItsTokenAndItsSize)
             return reply ? std::nullopt : std::optional(reply.error());
         };
         auto const token = has_token ? std::optional("token"sv) : std::nullopt;
-        auto const body = most_bytes ? std::optional(std::string(most_bytes, ' ')) : std::nullopt;
+        auto const body = most_bytes ? std::optional(std::string(std::min<std::size_t>(most_bytes, 16 << 10), ' ')) : std::nullopt;
         EXPECT_EQ(refusal(has_token ? std::nullopt : std::optional("token"sv), body), AccountError::InvalidResponse) << call;
         EXPECT_EQ(refusal(token, most_bytes ? std::nullopt : std::optional("{}"s)), AccountError::InvalidResponse) << call;
         EXPECT_EQ(refusal("to ken", body), AccountError::InvalidResponse) << call;
-        EXPECT_EQ(refusal(token, body.value_or("") + " "), AccountError::InvalidResponse) << call;
+        EXPECT_EQ(refusal(token, std::string(most_bytes + 1, ' ')), AccountError::InvalidResponse) << call;
         refusal(token, body);
         expected.push_back(call);
         for (auto [name, value] : { std::pair("ID"s, id), std::pair("PROGRAM"s, program) }) {

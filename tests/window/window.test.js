@@ -21,7 +21,7 @@ test('the interface fits the window at its first and its smallest size', async (
         [640, 520],
     ]) {
         await page.setViewport({ width, height });
-        const overflow = await page.evaluate(() => document.documentElement.scrollWidth - innerWidth);
+        const overflow = await page.evaluate(() => document.documentElement.scrollWidth - document.documentElement.clientWidth);
         assert.equal(overflow, 0, `at ${width} × ${height}`);
     }
     await page.setViewport(null);
