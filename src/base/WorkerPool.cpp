@@ -1,15 +1,24 @@
 #include "base/WorkerPool.h"
 
+#include <malloc.h>
+
+#include <chrono>
 #include <system_error>
 
 namespace {
 
 constexpr std::size_t most_threads = 512;
 
+// The allocator keeps for itself what tasks have used, and more with every heap. After twenty heavy tasks at once that can be
+// gigabytes. A few heaps are enough for all threads, and what lies idle in them is given back after a while without work.
+constexpr int most_heaps = 4;
+constexpr auto quiet_time = std::chrono::seconds(3);
+
 }
 
 WorkerPool::WorkerPool()
 {
+    mallopt(M_ARENA_MAX, most_heaps);
     m_threads.emplace_back([this] { work(); });
 }
 
@@ -18,6 +27,7 @@ void WorkerPool::run(std::function<void()> task)
     {
         std::lock_guard lock(m_mutex);
         m_waiting_tasks.push_back(std::move(task));
+        ++m_tasks;
         ++m_unfinished_tasks;
         if (m_waiting_tasks.size() > m_idle_threads && m_threads.size() < most_threads) {
             try {
@@ -45,9 +55,18 @@ void WorkerPool::finish()
 void WorkerPool::work()
 {
     std::unique_lock lock(m_mutex);
+    auto const has_work = [this] { return !m_waiting_tasks.empty() || m_finished; };
     while (true) {
         ++m_idle_threads;
-        m_work_arrived.wait(lock, [this] { return !m_waiting_tasks.empty() || m_finished; });
+        auto const tasks = m_tasks;
+        if (m_unfinished_tasks == 0 && !m_work_arrived.wait_for(lock, quiet_time, has_work) && m_tasks == tasks) {
+            --m_idle_threads;
+            lock.unlock();
+            malloc_trim(0);
+            lock.lock();
+            ++m_idle_threads;
+        }
+        m_work_arrived.wait(lock, has_work);
         --m_idle_threads;
         if (m_waiting_tasks.empty())
             return;

@@ -29,6 +29,7 @@ private:
     std::deque<std::function<void()>> m_waiting_tasks;
     std::vector<std::thread> m_threads;
     std::size_t m_idle_threads { 0 };
+    std::size_t m_tasks { 0 }; // ever
     std::size_t m_unfinished_tasks { 0 };
     bool m_finished { false };
 };
