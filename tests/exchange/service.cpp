@@ -25,7 +25,7 @@ TEST(ExchangeWithTheService, CarriesBothJournalsAsJson)
         auto other = vera.open();
         auto receive = [&](std::uint64_t accepted) {
             reply.insert_or_assign("accepted", accepted);
-            return journal->receive_reply(other, json::write(reply));
+            return journal->receive_reply(other, json::write(json::Value(reply)));
         };
         auto const refusal = is_of_marks ? ErrorCode::score_sync_invalid : ErrorCode::jumping_sync_invalid;
         EXPECT_EQ(receive(2).error(), refusal);
