@@ -28,6 +28,7 @@ public:
         auto database = m_databases.borrow(path).value();
         store_roster_import(database, package, open.roster).value();
         handle.emplace(m_databases, path, open);
+        m_commands.emplace(m_databases, path, open);
         OpenCompetition competition { database, open };
         configure_jumping_results_setup(competition, route, 0, jumping::Timing::Electronic, { "60" }).value();
     }
@@ -39,20 +40,22 @@ public:
         return package;
     }
 
+    // What an exchange works with that runs beside the commands.
     std::optional<CompetitionHandle> handle;
 
-    CompetitionStep open() const { return handle->open_step().value(); }
+    // For a command.
+    CompetitionStep open() const { return m_commands->open_step().value(); }
 
-    // The present journal. Computers that have the same one answer the same fingerprint.
+    // The present journal, as an exchange sends it. Computers that have the same one answer the same fingerprint.
     JournalExchange::Written write(JournalExchange const& journal) const
     {
-        auto competition = open();
+        auto competition = handle->open_step().value();
         return journal.write(competition).value();
     }
 
     Result<std::uint64_t> receive(JournalExchange const& journal, ByteView file) const
     {
-        auto competition = open();
+        auto competition = handle->open_step().value();
         return journal.receive(competition, file);
     }
 
@@ -100,4 +103,5 @@ public:
 private:
     TemporaryFolder m_folder;
     WorkspaceDatabases m_databases;
+    std::optional<CompetitionHandle> m_commands;
 };

@@ -118,9 +118,12 @@ TEST_F(ThreeComputers, ComeToTheSameJournalsWhateverTheOrder)
         }
         for (auto const& computer : office) {
             auto& known = operations[{ &computer, &journal }];
-            auto const present = computer.write(journal).operation_count;
-            ASSERT_GE(present, known);
-            known = present;
+            auto const [file, count] = computer.write(journal);
+            ASSERT_GE(count, known);
+            known = count;
+            // What the commands have just saved is in it.
+            auto competition = computer.open();
+            ASSERT_EQ(file->fingerprint, journal.write(competition).value().file->fingerprint);
         }
     }
     EXPECT_GT(cuts, 50);
