@@ -67,7 +67,7 @@ TEST_F(ServiceExchanges, InviteWithTheRosterOfTheGrant)
 TEST_F(ServiceExchanges, PairUntilTheSessionEnds)
 {
     auto const path = "/api/v1/competitions/" + access.grant.competition_id + "/score-sync/jumping/pair";
-    auto const pair = [&] { return pair_score_sync(signed_in, access.grant, roster("Кубок"), ManagedScoreDiscipline::Jumping); };
+    auto const pair = [&] { return pair_score_sync(signed_in, access.grant, roster("Кубок"), ScoreDiscipline::Jumping); };
     auto const token = "tvscore_" + std::string(43, 'a');
     answer(path, json::write(ScoreCloudPairReply { token, "2026-09-12T07:00:00Z" }));
     auto const pairing = pair().value();
