@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/Uuid.h"
-#include "core/scores/OperationLog.h"
+#include "core/operations/OperationLog.h"
 
 // One judge's mark for one row of one performance.
 struct MarkKey {

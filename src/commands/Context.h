@@ -34,7 +34,7 @@ struct WorkspaceCall : ScopedCall {
 // And the open competition, which no other command works with meanwhile. draw_locked when none is open.
 struct SessionCall : WorkspaceCall {
     DesktopDrawSession::Hold session;
-    OpenCompetition competition { database, *session };
+    OpenCompetition competition { session.competition_in(database) };
 
     SessionCall(WorkspaceCall&& call, DesktopDrawSession::Hold&& hold)
         : WorkspaceCall(std::move(call))

@@ -39,7 +39,7 @@ Result<SavedFileLocation> save_desktop_report_pdf(SessionCall& call, DesktopRepo
     TRY(check_printed_document(document));
     TRY(file.append(document));
     auto const session = TRY(call.state.session.hold());
-    OpenCompetition competition { call.database, *session };
+    auto competition = session.competition_in(call.database);
     return write_report_if_current(competition, selection, token, std::move(file));
 }
 

@@ -24,17 +24,13 @@ public:
         : m_roster(roster)
         , m_program(program)
     {
-        for (auto const& entry : roster.entries) {
-            if (entry.performance_id)
-                m_prepared_performances.insert(*entry.performance_id);
-        }
         if (program.draw) {
             for (auto const& start : program.draw->items)
                 m_start_numbers.emplace(start.performance_id, start.start_number);
         }
     }
 
-    Result<std::vector<DrawStart>> collect() const
+    Result<std::vector<DrawStart>> collect()
     {
         std::map<std::pair<Uuid, Uuid>, std::vector<DesktopRosterEntry const*>> entries_of_pairs;
         std::size_t entry_count = 0;
@@ -50,7 +46,7 @@ public:
     }
 
 private:
-    Result<DrawStart> make_start(std::pair<Uuid, Uuid> const& pair, std::vector<DesktopRosterEntry const*> const& entries) const
+    Result<DrawStart> make_start(std::pair<Uuid, Uuid> const& pair, std::vector<DesktopRosterEntry const*> const& entries)
     {
         DrawStart start { .athlete_id = pair.first, .horse_id = pair.second };
         for (auto const* entry : entries) {
@@ -66,7 +62,7 @@ private:
     }
 
     // As the organiser prepared it, else derived from the pair.
-    Result<Uuid> find_performance_id(DrawStart const& start, std::vector<DesktopRosterEntry const*> const& entries) const
+    Result<Uuid> find_performance_id(DrawStart const& start, std::vector<DesktopRosterEntry const*> const& entries)
     {
         std::set<std::string_view> prepared;
         for (auto const* entry : entries) {
@@ -80,14 +76,27 @@ private:
         auto derived = Uuid::from_bytes(sha256(join_bytes("trevalon.desktop.performance.v1",
                                             program_id.high, program_id.low, start.athlete_id.high, start.athlete_id.low, start.horse_id.high, start.horse_id.low)),
             8);
-        if (!prepared.empty() || m_prepared_performances.contains(derived.to_string()))
+        if (!prepared.empty() || is_prepared(derived))
             return fail(ErrorCode::draw_input_invalid);
         return derived;
     }
 
+    // Nobody asks while the organiser has prepared all performances.
+    bool is_prepared(Uuid performance_id)
+    {
+        if (!m_prepared_performances) {
+            m_prepared_performances.emplace();
+            for (auto const& entry : m_roster.entries) {
+                if (entry.performance_id)
+                    m_prepared_performances->insert(*entry.performance_id);
+            }
+        }
+        return m_prepared_performances->contains(performance_id.to_string());
+    }
+
     DesktopRoster const& m_roster;
     DesktopRosterProgram const& m_program;
-    std::set<std::string_view> m_prepared_performances;
+    std::optional<std::set<std::string_view>> m_prepared_performances;
     std::map<std::string_view, std::optional<std::string>> m_start_numbers;
 };
 

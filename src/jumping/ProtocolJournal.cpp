@@ -53,10 +53,10 @@ Bytes JournalOf<JumpingOperation>::associated_data(Bytes32 const& package_digest
 
 Result<JumpingSyncState> read_jumping_log_state(OpenCompetition& competition)
 {
-    JumpingSyncState state { TRY(read_journal<JumpingOperation>(competition)), {} };
+    JumpingSyncState state { TRY(ProtocolJournal::open(competition)), {} };
     state.reviews = TRY(query_all_rows<decltype(state.reviews)>(competition.database,
         "SELECT program_id, performance_id, replica_id, counter FROM local_jumping_review WHERE workspace_id = 1 AND package_digest = ?1",
-        { state.journal.package_digest },
+        { state.journal.package_digest() },
         [](Row const& row) -> Result<std::pair<std::pair<std::string, std::string>, OperationId>> {
             auto const replica_id = TRY(parse_journal_id(JournalOf<JumpingOperation>::kind, row.column_text(2)));
             return std::pair { std::pair { row.column_text(0), row.column_text(1) }, OperationId { replica_id, static_cast<std::uint64_t>(row.column_i64(3)) } };
@@ -64,20 +64,19 @@ Result<JumpingSyncState> read_jumping_log_state(OpenCompetition& competition)
     return state;
 }
 
-Result<> append_local_protocol(JumpingSyncState& state, OpenCompetition& competition, ProtocolKey const& key, Protocol protocol)
+Result<> append_local_protocol(JumpingSyncState& state, ProtocolKey const& key, Protocol protocol)
 {
-    auto replica_id = TRY(ensure_replica(competition.database, JournalOf<JumpingOperation>::kind));
-    auto clock = frontier_of(state.journal);
-    auto counter = ++clock[replica_id];
-    if (counter > INT64_MAX || clock.size() > greatest_clock)
+    auto const operation = TRY(state.journal.number({ .key = key, .protocol = std::move(protocol) }));
+    auto const [replica_id, counter] = OperationId { operation.replica_id, operation.counter };
+    if (counter > INT64_MAX || operation.clock.size() > greatest_clock)
         return fail(ErrorCode::jumping_sync_export_too_large);
-    TRY(record_operation(state.journal, competition, JumpingOperation { state.journal.competition_id, replica_id, counter, std::move(clock), key, std::move(protocol) }));
+    TRY(state.journal.add(operation));
     auto const program_id = key.program_id.to_string();
     auto const performance_id = key.performance_id.to_string();
     state.reviews[{ program_id, performance_id }] = { replica_id, counter };
-    TRY(execute_statement_with_params(competition.database,
+    TRY(execute_statement_with_params(state.journal.competition().database,
         "INSERT INTO local_jumping_review (workspace_id, package_digest, program_id, performance_id, replica_id, counter) VALUES (1, ?1, ?2, ?3, ?4, ?5)"
         " ON CONFLICT (workspace_id, package_digest, program_id, performance_id) DO UPDATE SET replica_id = excluded.replica_id, counter = excluded.counter",
-        { state.journal.package_digest, program_id, performance_id, replica_id.to_string(), counter }));
+        { state.journal.package_digest(), program_id, performance_id, replica_id.to_string(), counter }));
     return {};
 }

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "journal/Journal.h"
 #include "jumping/JumpingProtocol.h"
-#include "scores/Journal.h"
 
 // The journal of show-jumping protocols. An operation carries the whole protocol of one performance. Where computers have
 // entered different ones, the operator adopts one of them; a review remembers which operation that was.
@@ -28,15 +28,21 @@ struct JournalOf<JumpingOperation> {
         .name = "jumping",
         .greatest_text = 1 << 18,
         .takes_nil_id = false,
+        .takes_back_own = true,
         .associated_data = associated_data,
         .when_not_imported = ErrorCode::jumping_sync_invalid,
         .when_invalid = ErrorCode::jumping_sync_invalid,
         .when_damaged = ErrorCode::jumping_sync_invalid,
+        .exchange_tag = "TREVALON-JUMPING-SYNC",
+        .exchange_context = "trevalon.desktop-jumping-exchange:1",
+        .when_too_large = ErrorCode::jumping_sync_export_too_large,
     };
 };
 
+using ProtocolJournal = Journal<JumpingOperation>;
+
 struct JumpingSyncState {
-    Journal<JumpingOperation> journal;
+    ProtocolJournal journal;
     // By program and performance. A review outlives the judging revision under which it was made.
     std::map<std::pair<std::string, std::string>, OperationId> reviews;
 };
@@ -44,4 +50,4 @@ struct JumpingSyncState {
 Result<JumpingSyncState> read_jumping_log_state(OpenCompetition&);
 
 // Writes a protocol of this computer and adopts it. It replaces whatever the journal holds for its performance.
-Result<> append_local_protocol(JumpingSyncState&, OpenCompetition&, ProtocolKey const&, Protocol);
+Result<> append_local_protocol(JumpingSyncState&, ProtocolKey const&, Protocol);

@@ -35,8 +35,9 @@ static JumpingOperation const* find_adopted_operation(JumpingSyncState const& st
     auto review = state.reviews.find({ key.program_id.to_string(), key.performance_id.to_string() });
     if (review == state.reviews.end())
         return nullptr;
-    auto operation = state.journal.operations.find(review->second);
-    return operation != state.journal.operations.end() && operation->second.key == key ? &operation->second : nullptr;
+    auto const& operations = state.journal.log().operations;
+    auto operation = operations.find(review->second);
+    return operation != operations.end() && operation->second.key == key ? &operation->second : nullptr;
 }
 
 // Changes with everything that the operator is shown.
@@ -56,7 +57,7 @@ static std::string token_of(Bytes32 const& package_digest, JumpingOperation cons
 // Nothing when the performance is settled.
 static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyncState const& state, ProtocolKey const& key, DesktopJumpingSetup const* setup)
 {
-    auto operations = current_operations(state.journal, key);
+    auto operations = current_operations(state.journal.log(), key);
     if (operations.empty())
         return {};
     auto const* adopted = find_adopted_operation(state, key);
@@ -65,7 +66,7 @@ static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyn
     if (!conflicted && adopted && has_latest_value(adopted))
         return {};
 
-    DesktopJumpingSyncRow row { key.performance_id.to_string(), token_of(state.journal.package_digest, adopted, operations), conflicted, {} };
+    DesktopJumpingSyncRow row { key.performance_id.to_string(), token_of(state.journal.package_digest(), adopted, operations), conflicted, {} };
     if (adopted && std::ranges::find(operations, adopted) == operations.end())
         operations.push_back(adopted);
     for (auto const* operation : operations) {
@@ -85,7 +86,7 @@ Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSync
 {
     auto const id = TRY(parse_id(program_id));
     std::vector<DesktopJumpingSyncRow> rows;
-    for (auto const& [key, _] : state.journal.heads) {
+    for (auto const& [key, _] : state.journal.log().heads) {
         if (key.program_id != id)
             continue;
         if (auto row = build_jumping_review_item(state, key, setup))
@@ -125,5 +126,5 @@ Result<> record_jumping_protocol(OpenCompetition& competition, DesktopRosterProg
         return {};
     if (!save.setup)
         return fail(ErrorCode::results_setup_required);
-    return append_local_protocol(state, competition, key, { *save.setup, { jumping_setup_fingerprint(*save.setup), save.input } });
+    return append_local_protocol(state, key, { *save.setup, { jumping_setup_fingerprint(*save.setup), save.input } });
 }

@@ -22,12 +22,12 @@ static bool shows_results(DesktopReportKind kind)
 // Nothing is printed that other computers have entered differently.
 static Result<> ensure_results_settled(OpenCompetition& competition, std::vector<ReportProgramInputs> const& programs)
 {
-    auto const marks = TRY(list_score_operations(competition));
+    auto const marks = TRY(ScoreJournal::open(competition));
     auto const protocols = TRY(read_jumping_log_state(competition));
     for (auto const& [program, draw, confirmed_as, results] : programs) {
         if (!results)
             continue;
-        TRY(ensure_score_journal_settled(marks, *program, saved_inputs(results->view)));
+        TRY(ensure_score_journal_settled(marks.log(), *program, saved_inputs(results->view)));
         auto const& setup = results->view.jumping_setup;
         if (program->discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(protocols, program->id, setup ? &*setup : nullptr)).empty())
             return fail(ErrorCode::jumping_sync_pending);

@@ -8,8 +8,8 @@ class CompetitionStep : public OpenCompetition {
 private:
     friend class CompetitionHandle;
 
-    CompetitionStep(std::unique_ptr<BorrowedDatabase> database, OpenRoster const& roster)
-        : OpenCompetition(*database, roster)
+    CompetitionStep(std::unique_ptr<BorrowedDatabase> database, OpenRoster const& roster, std::shared_ptr<CompetitionMemory> memory)
+        : OpenCompetition(*database, roster, std::move(memory))
         , m_database(std::move(database))
     {
     }
@@ -21,7 +21,7 @@ private:
 // the commands, nor they for it, except while one of them saves:
 //
 //     auto competition = TRY(handle.open_step());
-//     auto const operations = TRY(list_score_operations(competition));
+//     auto const marks = TRY(ScoreJournal::open(competition));
 class CompetitionHandle {
 public:
     CompetitionHandle(WorkspaceDatabases& databases, std::filesystem::path database, OpenRoster roster)
@@ -42,4 +42,5 @@ private:
     WorkspaceDatabases& m_databases;
     std::filesystem::path m_path;
     OpenRoster m_roster;
+    std::shared_ptr<CompetitionMemory> m_memory { std::make_shared<CompetitionMemory>() };
 };

@@ -2,6 +2,7 @@
 
 #include "database/Connection.h"
 #include "json/Record.h"
+#include "roster/CompetitionMemory.h"
 #include "roster/RosterPackage.h"
 
 struct ProgramScope;
@@ -10,16 +11,18 @@ struct ProgramScope;
 // It is made for one command or one step of a job, and used by one thread at a time. What it refers to must outlive it.
 class OpenCompetition {
 public:
-    OpenCompetition(Connection& database, OpenRoster const& open)
+    OpenCompetition(Connection& database, OpenRoster const& open, std::shared_ptr<CompetitionMemory> memory = std::make_shared<CompetitionMemory>())
         : database(database)
         , roster(open.roster)
         , key(open.key)
+        , memory(std::move(memory))
     {
     }
 
     Connection& database;
     DesktopRoster const& roster;
     Bytes32 const& key;
+    std::shared_ptr<CompetitionMemory> memory; // of the commands, or of the job
 
     // Draws, set-ups, marks and results are kept under the digest of the package that brought their roster. It is read once.
     // The error is for a roster that is not the workspace's.

@@ -48,18 +48,18 @@ Result<MarksByKey> saved_marks_by_slot(DesktopRosterProgram const& program, std:
     return marks;
 }
 
-bool slot_needs_review(ScoreJournal const& journal, MarkKey const& key, MarksByKey const& saved_marks)
+bool slot_needs_review(ScoreReplica const& log, MarkKey const& key, MarksByKey const& saved_marks)
 {
-    auto entry = find_score_replica_entry(journal, key);
+    auto entry = find_score_replica_entry(log, key);
     return entry && (entry->conflicted || entry->latest->points_milli != mark_at(saved_marks, key));
 }
 
-// Looks at the marks of the journal that the choice picks.
-template<typename Choice>
-static Result<> check_settled(ScoreJournal const& journal, MarksByKey const& saved_marks, Choice concerns)
+// Looks at all performances, or at one.
+static Result<> check_settled(ScoreReplica const& log, MarksByKey const& saved_marks, Uuid judging_revision_id, std::optional<Uuid> performance_id = {})
 {
-    for (auto const& [key, _] : journal.heads) {
-        if (concerns(key) && slot_needs_review(journal, key, saved_marks))
+    auto mark = performance_id ? log.heads.lower_bound({ .performance_id = *performance_id }) : log.heads.begin();
+    for (; mark != log.heads.end() && mark->first.performance_id == performance_id.value_or(mark->first.performance_id); ++mark) {
+        if (mark->first.judging_revision_id == judging_revision_id && slot_needs_review(log, mark->first, saved_marks))
             return fail(ErrorCode::score_sync_pending);
     }
     return {};
@@ -71,7 +71,7 @@ Result<> record_result_marks(OpenCompetition& competition, DesktopRosterProgram 
         return {};
     auto const old_marks = TRY(saved_marks_by_slot(program, std::array { SavedInput { save.performance_id, save.previous } }));
     auto const new_marks = TRY(saved_marks_by_slot(program, std::array { SavedInput { save.performance_id, &save.input } }));
-    auto journal = TRY(list_score_operations(competition, save.performance_id));
+    auto journal = TRY(ScoreJournal::open(competition));
 
     MarksByKey changes;
     auto touched = old_marks;
@@ -81,29 +81,25 @@ Result<> record_result_marks(OpenCompetition& competition, DesktopRosterProgram 
         auto const new_mark = mark_at(new_marks, key);
         if (old_mark == new_mark)
             continue;
-        auto const logged = find_score_replica_entry(journal, key);
+        auto const logged = find_score_replica_entry(journal.log(), key);
         if (logged && (logged->conflicted || (logged->latest->points_milli != old_mark && logged->latest->points_milli != new_mark)))
             return fail(ErrorCode::score_sync_pending);
         if (!logged || logged->latest->points_milli == old_mark)
             changes.emplace(key, new_mark);
     }
-    TRY(append_local_score_operations(journal, competition, changes));
+    TRY(append_local_score_operations(journal, changes));
 
     if (!save.paper_confirmed)
         return {};
     auto const performance_id = TRY(parse_id(save.performance_id));
     auto const judging_revision_id = TRY(judging_revision_of(program));
-    return check_settled(journal, new_marks, [&](MarkKey const& key) {
-        return key.performance_id == performance_id && key.judging_revision_id == judging_revision_id;
-    });
+    return check_settled(journal.log(), new_marks, judging_revision_id, performance_id);
 }
 
-Result<> ensure_score_journal_settled(ScoreJournal const& journal, DesktopRosterProgram const& program, std::span<SavedInput const> saved)
+Result<> ensure_score_journal_settled(ScoreReplica const& log, DesktopRosterProgram const& program, std::span<SavedInput const> saved)
 {
     if (program.discipline != Discipline::Dressage)
         return {};
     auto const judging_revision_id = TRY(judging_revision_of(program));
-    return check_settled(journal, TRY(saved_marks_by_slot(program, saved)), [&](MarkKey const& key) {
-        return key.judging_revision_id == judging_revision_id;
-    });
+    return check_settled(log, TRY(saved_marks_by_slot(program, saved)), judging_revision_id);
 }

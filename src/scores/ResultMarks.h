@@ -19,7 +19,7 @@ struct SavedInput {
 Result<MarksByKey> saved_marks_by_slot(DesktopRosterProgram const&, std::span<SavedInput const>);
 
 // Whether the journal holds conflicting marks, or another one than was saved.
-bool slot_needs_review(ScoreJournal const&, MarkKey const&, MarksByKey const& saved_marks);
+bool slot_needs_review(ScoreReplica const&, MarkKey const&, MarksByKey const& saved_marks);
 
 struct MarksToRecord {
     std::string_view performance_id;
@@ -35,4 +35,4 @@ struct MarksToRecord {
 Result<> record_result_marks(OpenCompetition&, DesktopRosterProgram const&, MarksToRecord const&);
 
 // Answers score_sync_pending while any mark of the program needs review. Reports and a new roster need settled marks.
-Result<> ensure_score_journal_settled(ScoreJournal const&, DesktopRosterProgram const&, std::span<SavedInput const>);
+Result<> ensure_score_journal_settled(ScoreReplica const&, DesktopRosterProgram const&, std::span<SavedInput const>);

@@ -49,33 +49,20 @@ bool is_sound(ScoreOperation const& operation)
         && operation.points_milli.value_or(0) >= 0;
 }
 
-Result<ScoreJournal> list_score_operations(OpenCompetition& competition, std::string_view performance_id)
+Result<> append_local_score_operations(ScoreJournal& journal, MarksByKey const& changes)
 {
-    return read_journal<ScoreOperation>(competition, performance_id);
-}
-
-Result<> append_local_score_operations(ScoreJournal& journal, OpenCompetition& competition, MarksByKey const& changes)
-{
-    if (changes.empty())
-        return {};
-    auto replica_id = TRY(ensure_replica(competition.database, JournalOf<ScoreOperation>::kind));
-    auto clock = TRY(read_frontier(competition.database, JournalOf<ScoreOperation>::kind, journal.package_digest));
-    auto now = static_cast<std::int64_t>(utc_milliseconds());
+    auto const now = static_cast<std::int64_t>(utc_milliseconds());
     for (auto const& [mark, points] : changes) {
-        ++clock[replica_id];
-        TRY(record_operation(journal, competition, ScoreOperation {
-                                                       .competition_id = journal.competition_id,
-                                                       .replica_id = replica_id,
-                                                       .counter = clock[replica_id],
-                                                       .clock = clock,
-                                                       .performance_id = mark.performance_id,
-                                                       .judging_revision_id = mark.judging_revision_id,
-                                                       .judge_id = mark.judge_id,
-                                                       .element_id = mark.element_id,
-                                                       .points_milli = points,
-                                                       .actor_id = replica_id,
-                                                       .wall_time_ms = now,
-                                                   }));
+        auto operation = TRY(journal.number({
+            .performance_id = mark.performance_id,
+            .judging_revision_id = mark.judging_revision_id,
+            .judge_id = mark.judge_id,
+            .element_id = mark.element_id,
+            .points_milli = points,
+            .wall_time_ms = now,
+        }));
+        operation.actor_id = operation.replica_id;
+        TRY(journal.add(operation));
     }
     return {};
 }

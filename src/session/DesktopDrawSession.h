@@ -6,7 +6,7 @@
 #include "base/BreakableMutex.h"
 #include "coordination/Coordinator.h"
 #include "coordination/DrawLanClient.h"
-#include "roster/RosterPackage.h"
+#include "roster/OpenCompetition.h"
 
 // The roster that was opened with its transfer code, and whatever runs beside the commands for its sake. Who works with
 // the roster or in its workspace holds the session meanwhile, so that such work never overlaps. What runs beside the
@@ -22,6 +22,7 @@ class DesktopDrawSession {
 
     struct OpenState {
         OpenRoster roster;
+        std::shared_ptr<CompetitionMemory> memory { std::make_shared<CompetitionMemory>() };
         DrawClients draw_clients {};
     };
 
@@ -30,6 +31,9 @@ public:
     public:
         OpenRoster const& operator*() const { return m_state->roster; }
         OpenRoster const* operator->() const { return &m_state->roster; }
+
+        // With the memory that all commands share.
+        OpenCompetition competition_in(Connection& database) const { return { database, m_state->roster, m_state->memory }; }
 
         // One for the changes of start orders, one to hear of confirmed ones, so that neither waits for the other.
         std::shared_ptr<DrawLanClient> const& draw_changes() const { return m_state->draw_clients.changes; }

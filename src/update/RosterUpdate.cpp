@@ -222,7 +222,7 @@ private:
             {}, &Row::column_flag));
         if (is_coordinated)
             block(Kind::LanDraw);
-        auto const marks = TRY(list_score_operations(m_competition));
+        auto const marks = TRY(ScoreJournal::open(m_competition));
         auto const protocols = TRY(read_jumping_log_state(m_competition));
         for (auto const& program : m_current.programs) {
             std::optional<DesktopSavedDraw> saved;
@@ -230,7 +230,7 @@ private:
                 saved = TRY(load_desktop_draw(m_competition, program.id));
             if (program.draw && !saved && loses_imported_starts(program))
                 block(Kind::ImportedStarts, program.id);
-            if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(marks, program, saved)))
+            if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(marks.log(), program, saved)))
                 block(Kind::PendingScores, program.id);
             if (program.discipline == Discipline::ShowJumping && !TRY(list_jumping_review_items(protocols, program.id, nullptr)).empty())
                 block(Kind::PendingJumping, program.id);
@@ -248,7 +248,7 @@ private:
         return m_incoming.find_program(program.id) && has_starts(m_current) && !has_starts(m_incoming);
     }
 
-    Result<bool> are_marks_settled(ScoreJournal const& marks, DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
+    Result<bool> are_marks_settled(ScoreReplica const& marks, DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
     {
         auto const draw = load_roster_program(m_current, program.id, saved);
         if (!draw)

@@ -6,51 +6,61 @@
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
-// A dressage program of 200 performances, all confirmed, with 60 marks each, in a database on the disk.
+// Dressage programs whose performances are all confirmed, with 60 marks each, in a database on the disk.
 namespace {
 
-constexpr std::uint64_t performances = 200;
-
-DesktopRoster roster_of_200_starts()
+DesktopRoster make_roster_of(std::vector<std::uint64_t> const& starts)
 {
-    ProgramSketch program { .name = "Езда", .profile = "pony_1_4_2016", .judges = { { JudgingPanel::C, "Орлова" }, { JudgingPanel::H, "Ким" }, { JudgingPanel::B, "Ершов" } } };
-    for (std::uint64_t i = 0; i < performances; ++i)
-        program.starts.push_back({ "Всадник " + std::to_string(i), "Лошадь " + std::to_string(i) });
-    return make_roster(RosterSketch { .programs = { program } });
+    RosterSketch sketch;
+    for (auto const count : starts) {
+        auto& program = sketch.programs.emplace_back();
+        program.name = "Езда " + std::to_string(sketch.programs.size());
+        program.profile = "pony_1_4_2016";
+        program.judges = { { JudgingPanel::C, "Орлова" }, { JudgingPanel::H, "Ким" }, { JudgingPanel::B, "Ершов" } };
+        for (std::uint64_t i = 0; i < count; ++i)
+            program.starts.push_back({ "Всадник " + std::to_string(i), "Лошадь " + std::to_string(i) });
+    }
+    return make_roster(sketch);
 }
 
 struct Office {
-    Office()
+    explicit Office(std::vector<std::uint64_t> const& starts)
+        : open { make_roster_of(starts), { 1 } }
     {
-        (void)execute_batch(database, "INSERT INTO local_workspace VALUES (1, 'Кубок')");
+        (void)execute_batch(database, "INSERT INTO local_workspace VALUES (1, 'Кубок'); PRAGMA synchronous = OFF");
         execute_statement_with_params(database, "INSERT INTO local_roster_import VALUES (1, ?1, x'00', ?2)", { open.roster.competition.id, digest }).value();
-        for (std::uint64_t i = 0; i < performances; ++i)
-            save(i, 0, i % 20);
+        for (std::uint64_t i = 0; i < open.roster.entries.size(); ++i)
+            save(i, 0, i % 20).value();
+        (void)execute_batch(database, "PRAGMA synchronous = FULL");
     }
 
     Result<DesktopResultsView> save(std::uint64_t performance, std::uint32_t revision, std::uint64_t halves)
     {
+        auto const& entry = open.roster.entries[performance];
+        auto const& program = *open.roster.find_program(entry.program_id);
         DesktopResultInput::Dressage input { .official_record = DesktopDressageRecord {} };
         for (auto const& judge : program.judging->assignments) {
             auto& sheet = input.sheets.emplace_back(judge.id);
             for (auto const& element : dressage::find_score_profile("pony_1_4_2016", 1)->elements)
                 sheet.marks.push_back({ std::string(element.id), Decimal { static_cast<std::int64_t>((halves + input.sheets.size()) % 21 * 500) }.to_string() });
         }
-        return save_desktop_result_entry(competition, program.id, *open.roster.entries[performance].performance_id,
+        return save_desktop_result_entry(competition, program.id, *entry.performance_id,
             { .expected_revision = revision, .input = { input }, .paper_confirmed = true, .operator_name = "Анна", .reason = "Ошибка" });
     }
 
     Bytes32 const digest { 2 };
     TemporaryFolder folder;
-    OpenRoster open { roster_of_200_starts(), { 1 } };
+    OpenRoster open;
     DesktopRosterProgram const& program { open.roster.programs[0] };
     Connection database { open_workspace_database(folder.path / "workspace.sqlite3").value() };
     OpenCompetition competition { database, open };
 };
 
+constexpr std::uint64_t performances = 200;
+
 Office& office()
 {
-    static Office office;
+    static Office office({ performances });
     return office;
 }
 
@@ -87,10 +97,11 @@ void reading_their_records(benchmark::State& state)
     }
 }
 
-void save_a_result(benchmark::State& state)
+// A correction in a program of 20 performances, beside so many others with as many results.
+void save_a_result_beside_programs(benchmark::State& state)
 {
-    auto& office = ::office();
-    static std::uint32_t revision = 1; // the benchmark runs more than once
+    Office office(std::vector<std::uint64_t>(1 + state.range(0), 20));
+    std::uint32_t revision = 1;
     for (auto _ : state) {
         if (!office.save(0, revision, revision % 20))
             state.SkipWithError("the save failed");
@@ -103,4 +114,4 @@ void save_a_result(benchmark::State& state)
 BENCHMARK(results_of_200_performances)->Unit(benchmark::kMillisecond);
 BENCHMARK(reading_and_unsealing_their_rows)->Unit(benchmark::kMillisecond);
 BENCHMARK(reading_their_records)->Unit(benchmark::kMillisecond);
-BENCHMARK(save_a_result)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(save_a_result_beside_programs)->Arg(1)->Arg(100)->Iterations(300)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -74,14 +74,14 @@ TEST(KilledProgram, KeepsEverySaveThatItAnswered)
         // The journals, from which other computers get what was entered, hold the same.
         if (program.discipline == Discipline::ShowJumping) {
             auto const state = read_jumping_log_state(competition).value();
-            EXPECT_EQ(state.journal.operations.size(), revision);
-            EXPECT_EQ(state.journal.operations.at(state.reviews.begin()->second).protocol.value.input, latest);
+            EXPECT_EQ(state.journal.log().operations.size(), revision);
+            EXPECT_EQ(state.journal.log().operations.at(state.reviews.begin()->second).protocol.value.input, latest);
         } else {
-            auto const journal = list_score_operations(competition).value();
+            auto const journal = ScoreJournal::open(competition).value();
             auto const marks = saved_marks_by_slot(program, std::array { SavedInput { performance_id, &latest } }).value();
-            EXPECT_EQ(journal.heads.size(), marks.size());
+            EXPECT_EQ(journal.log().heads.size(), marks.size());
             for (auto const& [key, mark] : marks)
-                EXPECT_FALSE(slot_needs_review(journal, key, marks));
+                EXPECT_FALSE(slot_needs_review(journal.log(), key, marks));
         }
     }
 }

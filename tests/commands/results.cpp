@@ -264,8 +264,8 @@ TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
         auto database = open_workspace_database(program.data_folder.path / "workspace.sqlite3").value();
         OpenCompetition competition { database, open };
         auto state = read_jumping_log_state(competition).value();
-        JumpingOperation const operation { state.journal.competition_id, other_computer, counter, { { other_computer, counter } }, key, { setup, { jumping_setup_fingerprint(setup), ride } } };
-        EXPECT_TRUE(record_operation(state.journal, competition, operation));
+        JumpingOperation const operation { state.journal.log().competition_id, other_computer, counter, { { other_computer, counter } }, key, { setup, { jumping_setup_fingerprint(setup), ride } } };
+        EXPECT_TRUE(state.journal.add(operation));
     };
     receive(1, { 1, jumping::Timing::Hand, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.100" });
     EXPECT_EQ(refusal(anna, { .expected_setup_revision = 1, .input = ride }), "jumping_sync_pending");

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Hex.h"
+#include "journal/ExchangeFile.h"
 #include "jumping/ProtocolReview.h"
 #include "platform/Sealing.h"
 #include "support/RosterMaker.h"
@@ -52,10 +53,8 @@ struct Office : TestWorkspace {
     // Takes over all that another computer has, as an exchange does.
     void receive_from(Office& other)
     {
-        auto state = this->state();
-        for (auto const& [_, operation] : other.state().journal.operations)
-            EXPECT_TRUE(record_operation(state.journal, competition, operation));
-        EXPECT_TRUE(is_causally_complete(state.journal));
+        auto const file = write_exchange_file(other.state().journal).value();
+        EXPECT_TRUE(state().journal.receive(read_exchange_file<JumpingOperation>(competition, file->bytes).value()));
     }
 };
 
@@ -65,7 +64,7 @@ TEST(JumpingProtocols, AreLoggedAsOtherComputersReadThem)
 {
     Office office;
     EXPECT_EQ(office.save("58.10", false), std::nullopt);
-    EXPECT_EQ(office.state().journal.operations.size(), 0); // a draft stays here
+    EXPECT_EQ(office.state().journal.log().operations.size(), 0); // a draft stays here
     EXPECT_EQ(office.record({ office.performance, round_in("58.10"), nullptr, true, {} }), ErrorCode::results_setup_required);
     EXPECT_EQ(office.save("58.12"), std::nullopt);
 
@@ -74,14 +73,14 @@ TEST(JumpingProtocols, AreLoggedAsOtherComputersReadThem)
         auto binding = join_bytes("trevalon.desktop-jumping-operation:1", Bytes32 { 2 }, replica.high, replica.low, std::uint64_t(1));
         return std::string(text_of(open_sealed_record(office.open.key, binding, row.column_bytes(0)).value()));
     }).value();
-    auto const replica = office.state().journal.operations.begin()->first.replica_id.to_string();
+    auto const replica = office.state().journal.log().operations.begin()->first.replica_id.to_string();
     auto const fingerprint = to_hex(sha256(bytes_of(R"(["electronic",["60.000"],["120.000"],"0.010"])")));
     EXPECT_EQ(text,
         R"({"competitionId":")" + office.open.roster.competition.id + R"(","replicaId":")" + replica + R"(","counter":1,"clock":[[")" + replica
             + R"(",1]],"key":{"programId":")" + office.program.id + R"(","performanceId":")" + office.performance + R"(","judgingRevisionId":")"
             + office.program.judging->id + R"("},"protocol":{"setup":)" + json::write(office.setup) + R"(,"value":{"setupFingerprint":")" + fingerprint
             + R"(","input":)" + json::write(round_in("58.12")) + "}}}");
-    EXPECT_EQ(json::read<JumpingOperation>(text), office.state().journal.operations.begin()->second);
+    EXPECT_EQ(json::read<JumpingOperation>(text), office.state().journal.log().operations.begin()->second);
 }
 
 TEST(JumpingProtocols, OfTwoComputersWaitUntilOneIsConfirmed)
@@ -162,7 +161,7 @@ TEST(JumpingJournal, RefusesWhatNoComputerWrites)
 {
     Office office;
     office.save("58.12");
-    auto const operation = office.state().journal.operations.begin()->second;
+    auto const operation = office.state().journal.log().operations.begin()->second;
     auto const text = json::write(operation);
     auto with = [&](std::string_view part, std::string_view replacement) {
         return std::string(text).replace(text.find(part), part.size(), replacement);
@@ -174,13 +173,10 @@ TEST(JumpingJournal, RefusesWhatNoComputerWrites)
         return with(R"("clock":[)", clock);
     };
     auto refusal = [&](std::string_view text) -> std::optional<ErrorCode> {
-        auto state = JumpingSyncState { { { operation.competition_id, {}, {} }, { 2 } }, {} };
         auto received = json::read<JumpingOperation>(text);
         if (!received)
             return ErrorCode::jumping_sync_invalid;
-        auto transaction = Transaction::begin(office.connection).value();
-        EXPECT_TRUE(execute_batch(office.connection, "DELETE FROM local_jumping_review; DROP TRIGGER local_jumping_operation_no_delete; DELETE FROM local_jumping_operation"));
-        auto recorded = record_operation(state.journal, office.competition, *received);
+        auto recorded = Office().state().journal.add(*received);
         return recorded ? std::nullopt : std::optional(recorded.error().code);
     };
     EXPECT_EQ(refusal(text), std::nullopt);
@@ -203,9 +199,9 @@ TEST(JumpingJournal, RefusesAProtocolThatItCannotNumber)
     Office office;
     office.save("58.12");
     auto journal = office.state().journal;
-    auto last = journal.operations.begin()->second;
+    auto last = journal.log().operations.begin()->second;
     last.counter = last.clock[last.replica_id] = INT64_MAX;
-    ASSERT_TRUE(record_operation(journal, office.competition, last));
+    ASSERT_TRUE(journal.add(last));
     EXPECT_EQ(office.save("58.12"), ErrorCode::jumping_sync_export_too_large);
 }
 

@@ -245,20 +245,20 @@ TEST_F(Reports, OfResultsWaitUntilTheOperatorHasSettledThem)
     // Another computer has entered something else.
     Uuid const other { 1, 1 };
     auto protocols = read_jumping_log_state(workspace.competition).value().journal;
-    auto protocol = protocols.operations.begin()->second;
+    auto protocol = protocols.log().operations.begin()->second;
     protocol.replica_id = other;
     protocol.clock = { { other, 1 } };
     protocol.protocol.value.input = { DesktopResultInput::ShowJumping { { { "47.20", 0, 0, 0, false } }, {} } };
-    ASSERT_TRUE(record_operation(protocols, workspace.competition, protocol));
+    ASSERT_TRUE(protocols.add(protocol));
     EXPECT_EQ(prepare(of(FinalProtocol)).error(), ErrorCode::jumping_sync_pending);
     EXPECT_TRUE(prepare(of(TechnicalResults, "Шаг", "Юниоры")));
 
-    auto marks = list_score_operations(workspace.competition).value();
-    auto mark = marks.operations.begin()->second;
+    auto marks = ScoreJournal::open(workspace.competition).value();
+    auto mark = marks.log().operations.begin()->second;
     mark.replica_id = other;
     mark.clock = { { other, 1 } };
     mark.points_milli = 9000;
-    ASSERT_TRUE(record_operation(marks, workspace.competition, mark));
+    ASSERT_TRUE(marks.add(mark));
     EXPECT_EQ(prepare(of(TechnicalResults, "Шаг", "Юниоры")).error(), ErrorCode::score_sync_pending);
     EXPECT_TRUE(prepare(of(MasterList)));
 }

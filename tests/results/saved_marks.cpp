@@ -22,13 +22,13 @@ TEST(SavedMarks, OfAProgramAreThoseOfTheJournal)
 
     auto const& programs = office.open.roster.programs;
     auto const marks = program_saved_marks(office.competition, programs[0]).value();
-    auto const journal = list_score_operations(office.competition).value();
+    auto const journal = ScoreJournal::open(office.competition).value();
     EXPECT_EQ(marks.size(), 8);
-    EXPECT_EQ(journal.heads.size(), 2);
-    for (auto const& [key, _] : journal.heads) {
+    EXPECT_EQ(journal.log().heads.size(), 2);
+    for (auto const& [key, _] : journal.log().heads) {
         EXPECT_TRUE(marks.at(key));
-        EXPECT_FALSE(slot_needs_review(journal, key, marks));
-        EXPECT_TRUE(slot_needs_review(journal, key, {}));
+        EXPECT_FALSE(slot_needs_review(journal.log(), key, marks));
+        EXPECT_TRUE(slot_needs_review(journal.log(), key, {}));
     }
     EXPECT_EQ(program_saved_marks(office.competition, programs[1]).error(), ErrorCode::score_sync_invalid);
 }

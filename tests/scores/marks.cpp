@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "journal/ExchangeFile.h"
 #include "platform/Sealing.h"
 #include "scores/ResultMarks.h"
 #include "support/RosterMaker.h"
@@ -36,23 +37,21 @@ struct Office : TestWorkspace {
         return {};
     }
 
-    ScoreJournal journal() { return list_score_operations(competition).value(); }
-    std::size_t operation_count() { return journal().operations.size(); }
+    ScoreJournal journal() { return ScoreJournal::open(competition).value(); }
+    std::size_t operation_count() { return journal().log().operations.size(); }
 
     // Takes over all that another computer has, as an exchange does.
     void receive_from(Office& other)
     {
-        auto journal = this->journal();
-        for (auto const& [_, operation] : other.journal().operations)
-            EXPECT_TRUE(record_operation(journal, competition, operation));
-        EXPECT_TRUE(is_causally_complete(journal));
+        auto const file = write_exchange_file(other.journal()).value();
+        EXPECT_TRUE(journal().receive(read_exchange_file<ScoreOperation>(competition, file->bytes).value()));
     }
 
     std::optional<ErrorCode> unsettled()
     {
         SavedInput const item { performance, saved ? &*saved : nullptr };
-        auto const journal = list_score_operations(competition);
-        auto const settled = journal ? ensure_score_journal_settled(*journal, program, { &item, 1 }) : fail(journal.error());
+        auto const journal = ScoreJournal::open(competition);
+        auto const settled = journal ? ensure_score_journal_settled(journal->log(), program, { &item, 1 }) : fail(journal.error());
         return settled ? std::nullopt : std::optional(settled.error().code);
     }
 };
@@ -111,9 +110,10 @@ TEST(ResultMarks, FollowAllThatTheirComputerHasSeen)
     b.performance = b.open.roster.entries.back().performance_id.value();
     EXPECT_EQ(b.save({ { "1", "8" } }), std::nullopt);
     auto const journal = b.journal();
-    auto const written = std::ranges::find(journal.operations, Uuid::parse(b.performance).value(), [](auto const& entry) { return entry.second.performance_id; });
-    ASSERT_NE(written, journal.operations.end());
-    EXPECT_EQ(written->second.clock, frontier_of(journal));
+    auto const& operations = journal.log().operations;
+    auto const written = std::ranges::find(operations, Uuid::parse(b.performance).value(), [](auto const& entry) { return entry.second.performance_id; });
+    ASSERT_NE(written, operations.end());
+    EXPECT_EQ(written->second.clock, frontier_of(journal.log()));
     EXPECT_EQ(written->second.clock.size(), 2);
 }
 
@@ -143,11 +143,11 @@ TEST(ResultMarks, OfTwoComputersWaitUntilTheyAgree)
     }
 
     auto journal = b.journal();
-    auto disputed = std::ranges::find_if(journal.heads, [](auto const& mark) { return mark.second.size() == 2; })->first;
-    ASSERT_TRUE(append_local_score_operations(journal, b.competition, { { disputed, 5000 } }));
+    auto disputed = std::ranges::find_if(journal.log().heads, [](auto const& mark) { return mark.second.size() == 2; })->first;
+    ASSERT_TRUE(append_local_score_operations(journal, { { disputed, 5000 } }));
     a.receive_from(b);
-    EXPECT_EQ(find_score_replica_entry(a.journal(), disputed)->latest->points_milli, 5000);
-    EXPECT_FALSE(find_score_replica_entry(a.journal(), disputed)->conflicted);
+    EXPECT_EQ(find_score_replica_entry(a.journal().log(), disputed)->latest->points_milli, 5000);
+    EXPECT_FALSE(find_score_replica_entry(a.journal().log(), disputed)->conflicted);
 }
 
 TEST(ResultMarks, BelongToAJudgingSetUp)
@@ -164,7 +164,7 @@ TEST(ScoreJournal, RefusesWhatNoComputerWrites)
 {
     Office office;
     office.save({ { "1", "7" } });
-    auto const operation = office.journal().operations.begin()->second;
+    auto const operation = office.journal().log().operations.begin()->second;
     auto const text = json::write(operation);
     EXPECT_EQ(json::read<ScoreOperation>(text), operation);
 
@@ -189,8 +189,7 @@ TEST(ScoreJournal, RefusesWhatNoComputerWrites)
              with(R"("elementId":"1")", R"("elementId":"\u0085")"),
              with(R"("elementId":"1")", R"("elementId":")" + std::string(129, '1') + '"'),
          }) {
-        auto journal = ScoreJournal { { operation.competition_id, {}, {} }, { 2 } };
-        auto recorded = record_operation(journal, office.competition, json::read<ScoreOperation>(unsound).value());
+        auto recorded = Office().journal().add(json::read<ScoreOperation>(unsound).value());
         ASSERT_FALSE(recorded) << unsound;
         EXPECT_EQ(recorded.error(), ErrorCode::score_sync_invalid);
     }
@@ -205,14 +204,14 @@ TEST(ScoreJournal, IsReadWhole)
         marks[{ { 0, i }, {}, {}, "1" }] = i;
     auto transaction = Transaction::begin(office.connection).value();
     auto written = office.journal();
-    ASSERT_TRUE(append_local_score_operations(written, office.competition, marks));
+    ASSERT_TRUE(append_local_score_operations(written, marks));
     ASSERT_TRUE(transaction.commit());
 
     auto const read = office.journal();
-    EXPECT_EQ(read.operations, written.operations);
-    EXPECT_EQ(read.heads, written.heads);
+    EXPECT_EQ(read.log().operations, written.log().operations);
+    EXPECT_EQ(read.log().heads, written.log().heads);
     ASSERT_TRUE(execute_batch(office.connection, "DROP TRIGGER local_score_operation_no_update; UPDATE local_score_operation SET sealed_record = zeroblob(100) WHERE counter = 1500"));
-    EXPECT_EQ(list_score_operations(office.competition).error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(ScoreJournal::open(office.competition).error(), ErrorCode::storage_unavailable);
 }
 
 // The last number that a replica can give.
@@ -221,9 +220,9 @@ TEST(ScoreJournal, RefusesAMarkThatItCannotNumber)
     Office office;
     office.save({ { "1", "7" } });
     auto journal = office.journal();
-    auto last = journal.operations.begin()->second;
+    auto last = journal.log().operations.begin()->second;
     last.counter = last.clock[last.replica_id] = INT64_MAX;
-    ASSERT_TRUE(record_operation(journal, office.competition, last));
+    ASSERT_TRUE(journal.add(last));
     EXPECT_EQ(office.save({ { "1", "8" } }), ErrorCode::score_sync_invalid);
 }
 
@@ -240,6 +239,7 @@ TEST(ScoreJournal, ReportsARowThatWasDamagedOrMoved)
         EXPECT_FALSE(execute_batch(office.connection, damage)); // the journal is append-only
         ASSERT_TRUE(execute_batch(office.connection, "DROP TRIGGER local_score_operation_no_update"));
         ASSERT_TRUE(execute_batch(office.connection, damage));
+        office.competition.memory = std::make_shared<CompetitionMemory>();
         EXPECT_EQ(office.unsettled(), ErrorCode::storage_unavailable);
     }
 }

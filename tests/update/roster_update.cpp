@@ -268,17 +268,17 @@ TEST(RosterUpdate, WaitsUntilTheComputersOfTheOfficeAgree)
     EXPECT_THAT(office.blockers(incoming), testing::ElementsAre());
 
     // A mark from elsewhere that no saved result has.
-    auto marks = list_score_operations(office.competition).value();
+    auto marks = ScoreJournal::open(office.competition).value();
     MarkKey mark { Uuid::parse(sketched_performance_id("Шаг", "Белова", "Гранит")).value(), Uuid::parse(walk.judging->id).value(), Uuid::parse(sketched_id("Ким Олег")).value(), "exercise_01" };
-    EXPECT_TRUE(append_local_score_operations(marks, office.competition, { { mark, 8000 } }));
+    EXPECT_TRUE(append_local_score_operations(marks, { { mark, 8000 } }));
 
     // A protocol that this computer has not adopted.
     Office other;
     other.work();
     auto protocols = read_jumping_log_state(office.competition).value();
     auto const others = read_jumping_log_state(other.competition).value();
-    for (auto const& [_, operation] : others.journal.operations)
-        EXPECT_TRUE(record_operation(protocols.journal, office.competition, operation));
+    for (auto const& [_, operation] : others.journal.log().operations)
+        EXPECT_TRUE(protocols.journal.add(operation));
 
     EXPECT_TRUE(execute_batch(office.database, "INSERT INTO local_draw_lan_line SELECT 1, package_digest, printf('%036d', 1) FROM local_roster_import;"
                                                "INSERT INTO local_draw_lan_coordinator SELECT 1, package_digest, printf('%036d', 2) FROM local_roster_import"));

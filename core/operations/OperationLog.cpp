@@ -1,4 +1,4 @@
-#include "core/scores/OperationLog.h"
+#include "core/operations/OperationLog.h"
 
 std::uint64_t clock_counter(VersionVector const& clock, Uuid replica_id)
 {
