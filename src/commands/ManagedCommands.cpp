@@ -180,7 +180,7 @@ Result<ManagedOperatorCodeStatus> prepare_managed_workspace(ApplicationCall& cal
     return code_status_of(TRY(install_managed_slot(storage, *channel, prepared.issued, prepared.status_key, operator_code)));
 }
 
-// A copy whose time is over, or whose clock nobody trusts, may have been confirmed by the service since. Nothing when there is no
+// A copy whose time is over, or whose clock nobody trusts, may have been confirmed by the service since. False when there is no
 // such copy for the code, or the service does not answer.
 Result<bool> confirm_lapsed_copy(ApplicationState& state, std::string const& slot_id, std::string const& operator_code)
 {
@@ -353,25 +353,25 @@ Result<DesktopRosterUpdatePreview> prepare_managed_roster_update(ApplicationCall
     auto const gate = TRY(enter(state.managed.roster_update_gate));
     state.managed.stage_update({});
     auto const grant = TRY(confirm_working_copy(state, epoch.text)).access.grant;
-    auto const competition = Uuid::parse_canonical(grant.competition_id);
-    if (!competition)
+    auto const competition_id = Uuid::parse_canonical(grant.competition_id);
+    if (!competition_id)
         return fail(ErrorCode::managed_access_denied);
 
     auto lock = TRY(use_account(state));
     TRY(of_account(require_account_of(state.account, grant)));
-    auto prepared = TRY(ask_for_grant(state, *competition));
+    auto prepared = TRY(ask_for_grant(state, *competition_id));
     lock.unlock();
     auto next_grant = TRY(verify_grant(storage.gates, grant.channel, prepared.issued.grant));
 
     auto const hold = TRY(hold_working_copy(state, epoch.text));
     auto database = TRY(state.databases.borrow(workspace_database_in(hold.copy.slot->folder)));
-    OpenCompetition competition_copy(database, hold.copy.slot->roster);
-    auto preview = TRY(preview_roster_update(competition_copy, prepared.issued.package_text, prepared.issued.transfer_code));
+    OpenCompetition competition(database, hold.copy.slot->roster);
+    auto preview = TRY(preview_roster_update(competition, prepared.issued.package_text, prepared.issued.transfer_code));
     // The page gets a token of its own: the one of the comparison names what the workspace holds.
-    auto const token = TRY(random_key_text());
-    auto const comparison = std::exchange(preview.token, token);
+    auto compared = std::move(preview.token);
+    preview.token = TRY(random_key_text());
     if (preview.blockers.empty())
-        state.managed.stage_update(StagedRosterUpdate { epoch.text, token, comparison, std::move(prepared.issued), std::move(next_grant), std::move(prepared.status_key), milliseconds_since_start() });
+        state.managed.stage_update(StagedRosterUpdate { epoch.text, preview.token, std::move(compared), std::move(prepared.issued), std::move(next_grant), std::move(prepared.status_key), milliseconds_since_start() });
     return preview;
 }
 

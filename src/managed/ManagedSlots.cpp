@@ -72,8 +72,8 @@ Result<SlotAccess> install_managed_slot(ManagedStorage& storage, Channel channel
             return fail(ErrorCode::managed_grant_expired);
         slot.id = TRY_OR(random_uuid(), unavailable).to_string();
         auto access = TRY(verify_slot(authorization, storage.gates, slot));
-        TRY(keep_operator(authorization, channel, grant.account_id, *proof));
         TRY_OR(folder.publish(slot.id), unavailable);
+        TRY(keep_operator(authorization, channel, grant.account_id, *proof));
         authorization.state.workspaces.push_back(std::move(slot));
         return access;
     }));
