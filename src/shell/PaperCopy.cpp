@@ -39,9 +39,11 @@ void PaperCopy::print(QString const& html)
     connect(&m_page, &QWebEnginePage::loadFinished, this, [this](bool is_loaded) {
         if (!is_loaded)
             return finish(fail(ErrorCode::report_writing_failed));
-        m_page.printToPdf([self = QPointer(this)](QByteArray const& pdf) {
+        auto const take_pdf = [self = QPointer(this)](QByteArray const& pdf) {
             if (self)
-                self->finish(pdf.isEmpty() ? fail(ErrorCode::report_writing_failed) : Result<QByteArray>(pdf)); }, m_paper.layout, m_paper.pages);
+                self->finish(pdf.isEmpty() ? fail(ErrorCode::report_writing_failed) : Result<QByteArray>(pdf));
+        };
+        m_page.printToPdf(take_pdf, m_paper.layout, m_paper.pages);
     });
     m_page.settings()->setAttribute(QWebEngineSettings::JavascriptEnabled, false);
     m_page.load(m_server.offer(html.toUtf8()));
