@@ -16,11 +16,6 @@ json::Table const DrawLanEndpoint::fields { "DrawLanEndpoint", json::closed, end
 
 namespace {
 
-WorkspaceError conflict(std::string message)
-{
-    return { ErrorCode::draw_lan_conflict, std::move(message) };
-}
-
 // From one start to its stop.
 class Run {
 public:
@@ -110,7 +105,7 @@ Result<> Run::meet_reserve()
     auto const offer = TRY(m_requests_to_reserve.send(m_reserve, { DrawLanRequest::RelayProof {} }));
     auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
     if (!offered)
-        return fail(conflict("Подключение должно вести к подготовленному резерву."));
+        return fail(draw_lan_conflict("Подключение должно вести к подготовленному резерву."));
     {
         auto step = TRY(m_competition.open_step());
         TRY(record_proxied_failover(step, offered->proof));
@@ -118,7 +113,7 @@ Result<> Run::meet_reserve()
     auto const activation = TRY(m_requests_to_reserve.send(m_reserve, { DrawLanRequest::RelayActivate { offered->proof } }));
     auto const* activated = std::get_if<LanDrawResponse::RelayReady>(&activation.kind);
     if (!activated || activated->proof != offered->proof)
-        return fail(conflict("Резерв не подтвердил свою рабочую копию."));
+        return fail(draw_lan_conflict("Резерв не подтвердил свою рабочую копию."));
     return {};
 }
 
@@ -168,7 +163,7 @@ static bool is_for_relay(DrawLanRequest const& request)
 Result<LanDrawResponse> Run::answer(DrawLanRequest const& request)
 {
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
-        return fail(conflict("Команда доступна только по коду подготовленного резерва."));
+        return fail(draw_lan_conflict("Команда доступна только по коду подготовленного резерва."));
     if (m_endpoint.mode == DrawLanMode::Protected)
         return m_requests_to_reserve.send(m_reserve, request);
 
@@ -189,7 +184,7 @@ Result<LanDrawResponse> Run::answer_as_relay(OpenCompetition& step, DrawLanReque
     if (is_for_relay(request))
         return LanDrawResponse { LanDrawResponse::RelayReady { failover->proof } };
     if (failover->mode != DrawLanFailoverMode::Paired)
-        return fail(conflict("Резерв ожидает подключения с основного компьютера."));
+        return fail(draw_lan_conflict("Резерв ожидает подключения с основного компьютера."));
     return answer_from(step, request);
 }
 
