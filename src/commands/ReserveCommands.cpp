@@ -118,10 +118,11 @@ Result<SavedFileLocation> save_desktop_draw_lan_reserve_backup(SessionCall& call
     return write_reserve_journal_copy(copy->competition, call.folder());
 }
 
-Result<DrawLanFailoverState> restore_desktop_draw_lan_reserve_backup(SessionCall& call, BackupFile const& file, IsolationHeader const& isolation)
+Result<DrawLanFailoverState> restore_desktop_draw_lan_reserve_backup(ScopedCall& scoped, BackupFile const& file, IsolationHeader const& isolation)
 {
     if (!isolation.is_confirmed)
         return fail(WorkspaceError(ErrorCode::draw_confirmation_required, "Подтвердите, что прежний координатор и резерв остановлены или отключены от локальной сети."));
+    auto call = TRY(SessionCall::open(scoped.state, std::move(scoped.scope)));
     TRY(ensure_nobody_coordinates(call, "Остановите локальный сеанс стартов перед восстановлением резерва."));
     auto const lock = TRY(lock_draw_lan_coordinator_file(call.database));
     TRY(ensure_no_reserve_copy(call.database_path()));
@@ -141,10 +142,11 @@ Result<std::string> request_desktop_draw_lan_return(SessionCall& call)
     return request_draw_lan_return(copy->competition);
 }
 
-Result<SavedFileLocation> release_desktop_draw_lan_return(SessionCall& call, std::string const& request, bool confirmed)
+Result<SavedFileLocation> release_desktop_draw_lan_return(ScopedCall& scoped, std::string const& request, bool confirmed)
 {
     if (!confirmed)
         return fail(WorkspaceError(ErrorCode::draw_confirmation_required, "Подтвердите завершение записи на резервном координаторе."));
+    auto call = TRY(SessionCall::open(scoped.state, std::move(scoped.scope)));
     TRY(ensure_role_can_move(call));
     auto const copy = TRY(open_reserve_copy(call));
     auto const lock = TRY(lock_draw_lan_coordinator_file(copy->database));

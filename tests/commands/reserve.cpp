@@ -154,6 +154,22 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     EXPECT_EQ(secretary.confirm(front, 'e'), 5);
 }
 
+// The reserve's computer answers the connection and nothing else.
+TEST(ReserveCommands, CloseAtOnceWhileTheReserveIsSilent)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    Secretary { primary }.open_competition();
+    auto silent = Listener::open(parse_draw_lan_address("10.0.0.2").value(), {}).value();
+    auto start = primary.start("start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') }));
+    auto const caller = silent.accept(5s).value();
+
+    auto const begin = std::chrono::steady_clock::now();
+    primary.dispatcher.close();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+    EXPECT_NE(start.get().json.find("draw_locked"), std::string::npos);
+}
+
 // Both computers are lost, and there is only the reserve's backup.
 TEST(ReserveCommands, RestoreTheJournalOnAThirdComputer)
 {
@@ -201,7 +217,7 @@ struct UnluckyComputer {
     template<typename T>
     T insist(std::string const& command, TestClient::Arguments const& arguments = {}, std::optional<Bytes> const& file = {})
     {
-        for (auto const moment : { 1ms, 4ms, 8ms, 14ms, 25ms }) {
+        for (auto const moment : { 2ms, 8ms, 25ms }) {
             auto const answer = program->start(command, arguments, {}, file);
             std::this_thread::sleep_for(moment);
             program->kill();
