@@ -12,11 +12,6 @@ namespace commands {
 
 namespace {
 
-WorkspaceError conflict(char const* message)
-{
-    return { ErrorCode::draw_lan_conflict, message };
-}
-
 // Whether the operator has said that whoever had the role is off or cut off from the network.
 struct IsolationHeader {
     bool is_confirmed;
@@ -29,44 +24,41 @@ struct IsolationHeader {
 };
 
 // This computer's copy of the coordinator's workspace.
-class ReserveCopy {
-public:
-    // draw_unavailable when there is none.
-    static Result<std::unique_ptr<ReserveCopy>> open(SessionCall& call)
-    {
-        auto const path = TRY(locate_reserve_copy(call.database_path()));
-        return std::unique_ptr<ReserveCopy>(new ReserveCopy(TRY(call.state.databases.borrow(path)), *call.session));
-    }
-
-    // Null when there is none.
-    static Result<std::unique_ptr<ReserveCopy>> open_if_any(SessionCall& call)
-    {
-        return TRY(has_reserve_copy(call.database_path())) ? open(call) : std::unique_ptr<ReserveCopy>();
-    }
-
-private:
-    ReserveCopy(BorrowedDatabase database, OpenRoster const& roster)
-        : m_database(std::move(database))
-        , competition(m_database, roster)
+struct ReserveCopy {
+    ReserveCopy(BorrowedDatabase borrowed, OpenRoster const& roster)
+        : database(std::move(borrowed))
+        , competition(database, roster)
     {
     }
+    ReserveCopy(ReserveCopy const&) = delete;
 
-    BorrowedDatabase m_database;
-
-public:
+    BorrowedDatabase database;
     OpenCompetition competition;
 };
 
+// draw_unavailable when there is none.
+Result<std::unique_ptr<ReserveCopy>> open_reserve_copy(SessionCall& call)
+{
+    auto const path = TRY(locate_reserve_copy(call.database_path()));
+    return std::make_unique<ReserveCopy>(TRY(call.state.databases.borrow(path)), *call.session);
+}
+
+// Null when there is none.
+Result<std::unique_ptr<ReserveCopy>> open_any_reserve_copy(SessionCall& call)
+{
+    return TRY(has_reserve_copy(call.database_path())) ? open_reserve_copy(call) : nullptr;
+}
+
 Result<DrawLanFailoverState> get_desktop_draw_lan_failover_state(SessionCall& call)
 {
-    auto const copy = TRY(ReserveCopy::open_if_any(call));
+    auto const copy = TRY(open_any_reserve_copy(call));
     return read_failover_state(call.competition, copy ? &copy->competition : nullptr);
 }
 
 Result<> ensure_nobody_coordinates(SessionCall& call, char const* refusal)
 {
     if (call.state.session.draw_coordinator.endpoint())
-        return fail(conflict(refusal));
+        return fail(draw_lan_conflict(refusal));
     return {};
 }
 
@@ -82,7 +74,7 @@ Result<DrawLanFailoverState> prepare_desktop_draw_lan_reserve(SessionCall& call,
     auto const lock = TRY(lock_draw_lan_coordinator_file(call.database));
     auto const failover = TRY(read_draw_lan_failover(call.competition));
     if (failover && failover->mode == DrawLanFailoverMode::Proxied)
-        return fail(conflict(refusal));
+        return fail(draw_lan_conflict(refusal));
     TRY(ensure_no_reserve_copy(call.database_path()));
     TRY(prepare_reserve(call.competition, call.database_path(), file.bytes));
     return get_desktop_draw_lan_failover_state(call);
@@ -106,7 +98,7 @@ Result<DrawLanEndpoint> start_desktop_draw_lan_protected(ScopedCall& call, std::
     if (TRY(has_reserve_copy(database)))
         database = TRY(locate_reserve_copy(database));
     if (reserve.address == endpoint)
-        return fail(conflict("Укажите IPv4-адрес другого компьютера для резерва."));
+        return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
     return call.state.session.draw_coordinator.start({ call.state.databases, database, *session }, endpoint, DrawLanMode::Protected, reserve);
 }
 
@@ -122,14 +114,15 @@ Result<DrawLanEndpoint> promote_desktop_draw_lan_reserve(ScopedCall& call, std::
 
 Result<SavedFileLocation> save_desktop_draw_lan_reserve_backup(SessionCall& call)
 {
-    auto const copy = TRY(ReserveCopy::open(call));
+    auto const copy = TRY(open_reserve_copy(call));
     return write_reserve_journal_copy(copy->competition, call.folder());
 }
 
-Result<DrawLanFailoverState> restore_desktop_draw_lan_reserve_backup(SessionCall& call, BackupFile const& file, IsolationHeader const& isolation)
+Result<DrawLanFailoverState> restore_desktop_draw_lan_reserve_backup(ScopedCall& scoped, BackupFile const& file, IsolationHeader const& isolation)
 {
     if (!isolation.is_confirmed)
         return fail(WorkspaceError(ErrorCode::draw_confirmation_required, "Подтвердите, что прежний координатор и резерв остановлены или отключены от локальной сети."));
+    auto call = TRY(SessionCall::open(scoped.state, std::move(scoped.scope)));
     TRY(ensure_nobody_coordinates(call, "Остановите локальный сеанс стартов перед восстановлением резерва."));
     auto const lock = TRY(lock_draw_lan_coordinator_file(call.database));
     TRY(ensure_no_reserve_copy(call.database_path()));
@@ -142,20 +135,21 @@ Result<std::string> request_desktop_draw_lan_return(SessionCall& call)
 {
     TRY(ensure_role_can_move(call));
     auto const lock = TRY(lock_draw_lan_coordinator_file(call.database));
-    auto const copy = TRY(ReserveCopy::open_if_any(call));
+    auto const copy = TRY(open_any_reserve_copy(call));
     if (!copy)
         return request_draw_lan_return(call.competition);
-    auto const copy_lock = TRY(lock_draw_lan_coordinator_file(copy->competition.database));
+    auto const copy_lock = TRY(lock_draw_lan_coordinator_file(copy->database));
     return request_draw_lan_return(copy->competition);
 }
 
-Result<SavedFileLocation> release_desktop_draw_lan_return(SessionCall& call, std::string const& request, bool confirmed)
+Result<SavedFileLocation> release_desktop_draw_lan_return(ScopedCall& scoped, std::string const& request, bool confirmed)
 {
     if (!confirmed)
         return fail(WorkspaceError(ErrorCode::draw_confirmation_required, "Подтвердите завершение записи на резервном координаторе."));
+    auto call = TRY(SessionCall::open(scoped.state, std::move(scoped.scope)));
     TRY(ensure_role_can_move(call));
-    auto const copy = TRY(ReserveCopy::open(call));
-    auto const lock = TRY(lock_draw_lan_coordinator_file(copy->competition.database));
+    auto const copy = TRY(open_reserve_copy(call));
+    auto const lock = TRY(lock_draw_lan_coordinator_file(copy->database));
     TRY(release_draw_lan_return(copy->competition, request));
     return write_desktop_backup_file(copy->competition, call.folder(), DesktopBackupKind::Return);
 }
@@ -165,10 +159,10 @@ Result<DrawLanFailoverState> receive_desktop_draw_lan_return(SessionCall& call, 
     TRY(ensure_role_can_move(call));
     auto const lock = TRY(lock_draw_lan_coordinator_file(call.database));
     {
-        auto const copy = TRY(ReserveCopy::open_if_any(call));
+        auto const copy = TRY(open_any_reserve_copy(call));
         std::optional<FileLock> copy_lock;
         if (copy)
-            copy_lock.emplace(TRY(lock_draw_lan_coordinator_file(copy->competition.database)));
+            copy_lock.emplace(TRY(lock_draw_lan_coordinator_file(copy->database)));
         TRY(receive_returned_role(call.competition, copy ? &copy->competition : nullptr, call.database_path(), file.bytes));
     }
     call.session.renew_draw_clients();
@@ -181,9 +175,9 @@ Result<SavedFileLocation> save_desktop_draw_lan_rearm(SessionCall& call)
     auto const lock = TRY(lock_draw_lan_coordinator_file(call.database));
     auto const failover = TRY(read_draw_lan_failover(call.competition));
     if (!failover || failover->mode != DrawLanFailoverMode::Proxied)
-        return fail(conflict("Повторная подготовка доступна на основном компьютере после возврата роли."));
-    auto const copy = TRY(ReserveCopy::open(call));
-    auto const copy_lock = TRY(lock_draw_lan_coordinator_file(copy->competition.database));
+        return fail(draw_lan_conflict("Повторная подготовка доступна на основном компьютере после возврата роли."));
+    auto const copy = TRY(open_reserve_copy(call));
+    auto const copy_lock = TRY(lock_draw_lan_coordinator_file(copy->database));
     TRY(save_draw_lan_rearm(copy->competition));
     return write_desktop_backup_file(copy->competition, call.folder(), DesktopBackupKind::Rearm);
 }
@@ -192,8 +186,8 @@ Result<DrawLanFailoverState> receive_desktop_draw_lan_rearm(SessionCall& call, B
 {
     TRY(ensure_role_can_move(call));
     auto const lock = TRY(lock_draw_lan_coordinator_file(call.database));
-    auto const copy = TRY(ReserveCopy::open(call));
-    auto const copy_lock = TRY(lock_draw_lan_coordinator_file(copy->competition.database));
+    auto const copy = TRY(open_reserve_copy(call));
+    auto const copy_lock = TRY(lock_draw_lan_coordinator_file(copy->database));
     TRY(receive_rearm_file(call.competition, copy->competition, file.bytes));
     call.session.renew_draw_clients();
     return read_failover_state(call.competition, &copy->competition);

@@ -16,15 +16,10 @@ json::Table const DrawLanEndpoint::fields { "DrawLanEndpoint", json::closed, end
 
 namespace {
 
-WorkspaceError conflict(std::string message)
-{
-    return { ErrorCode::draw_lan_conflict, std::move(message) };
-}
-
 // From one start to its stop.
 class Run {
 public:
-    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&);
+    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&, std::shared_ptr<DrawLanClient>);
 
     DrawLanEndpoint const& endpoint() const { return m_endpoint; }
 
@@ -60,12 +55,13 @@ private:
     BreakableMutex m_answering; // one request at a time
     // Of a protected coordinator.
     DrawLanPartner m_reserve;
-    DrawLanClient m_requests_to_reserve;
+    std::shared_ptr<DrawLanClient> m_requests_to_reserve;
 };
 
-Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve)
+Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, std::shared_ptr<DrawLanClient> requests_to_reserve)
 {
     std::unique_ptr<Run> run(new Run(std::move(competition)));
+    run->m_requests_to_reserve = std::move(requests_to_reserve);
     run->m_listener.emplace(TRY_OR(Listener::open(address, run->m_stop.get_token()),
         WorkspaceError(ErrorCode::draw_unavailable, "Не удалось запустить координатор. Проверьте IPv4 этого компьютера и порт 47652.")));
     PairingCode code;
@@ -107,18 +103,18 @@ Result<> Run::take_role()
 
 Result<> Run::meet_reserve()
 {
-    auto const offer = TRY(m_requests_to_reserve.send(m_reserve, { DrawLanRequest::RelayProof {} }));
+    auto const offer = TRY(m_requests_to_reserve->send(m_reserve, { DrawLanRequest::RelayProof {} }));
     auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
     if (!offered)
-        return fail(conflict("Подключение должно вести к подготовленному резерву."));
+        return fail(draw_lan_conflict("Подключение должно вести к подготовленному резерву."));
     {
         auto step = TRY(m_competition.open_step());
         TRY(record_proxied_failover(step, offered->proof));
     }
-    auto const activation = TRY(m_requests_to_reserve.send(m_reserve, { DrawLanRequest::RelayActivate { offered->proof } }));
+    auto const activation = TRY(m_requests_to_reserve->send(m_reserve, { DrawLanRequest::RelayActivate { offered->proof } }));
     auto const* activated = std::get_if<LanDrawResponse::RelayReady>(&activation.kind);
     if (!activated || activated->proof != offered->proof)
-        return fail(conflict("Резерв не подтвердил свою рабочую копию."));
+        return fail(draw_lan_conflict("Резерв не подтвердил свою рабочую копию."));
     return {};
 }
 
@@ -131,7 +127,7 @@ Result<> Run::retire()
 void Run::break_off()
 {
     m_stop.request_stop();
-    m_requests_to_reserve.close();
+    m_requests_to_reserve->close();
 }
 
 Result<> Run::serve(std::stop_token const& stop)
@@ -168,9 +164,9 @@ static bool is_for_relay(DrawLanRequest const& request)
 Result<LanDrawResponse> Run::answer(DrawLanRequest const& request)
 {
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
-        return fail(conflict("Команда доступна только по коду подготовленного резерва."));
+        return fail(draw_lan_conflict("Команда доступна только по коду подготовленного резерва."));
     if (m_endpoint.mode == DrawLanMode::Protected)
-        return m_requests_to_reserve.send(m_reserve, request);
+        return m_requests_to_reserve->send(m_reserve, request);
 
     auto const lock = TRY(m_answering.lock());
     if (m_stop.stop_requested())
@@ -189,7 +185,7 @@ Result<LanDrawResponse> Run::answer_as_relay(OpenCompetition& step, DrawLanReque
     if (is_for_relay(request))
         return LanDrawResponse { LanDrawResponse::RelayReady { failover->proof } };
     if (failover->mode != DrawLanFailoverMode::Paired)
-        return fail(conflict("Резерв ожидает подключения с основного компьютера."));
+        return fail(draw_lan_conflict("Резерв ожидает подключения с основного компьютера."));
     return answer_from(step, request);
 }
 
@@ -220,15 +216,28 @@ Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition,
     }
     TRY(stop_running());
 
-    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve));
+    auto const requests_to_reserve = std::make_shared<DrawLanClient>();
+    {
+        std::lock_guard const running_lock(m_running_mutex);
+        m_requests_to_reserve = requests_to_reserve;
+    }
+    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve, requests_to_reserve));
     auto job = TRY(BackgroundJob::start("draw-lan", [run](std::stop_token stop) { return run->serve(stop); }));
     std::lock_guard const running_lock(m_running_mutex);
     m_running.emplace(std::move(job), run->endpoint());
     return run->endpoint();
 }
 
+void DrawLanCoordinator::leave_reserve()
+{
+    std::lock_guard const lock(m_running_mutex);
+    if (m_requests_to_reserve)
+        m_requests_to_reserve->close();
+}
+
 Result<> DrawLanCoordinator::stop()
 {
+    leave_reserve();
     auto const lock = TRY(m_mutex.lock());
     return stop_running();
 }

@@ -35,6 +35,9 @@ public:
     // Breaks off all exchanges and answers how the coordination ended. Nothing happens when there is none.
     Result<> stop();
 
+    // Ends the waiting for the reserve, that of a start included, which then fails. Never waits.
+    void leave_reserve();
+
     // Nothing while there is no coordination. Never waits.
     std::optional<DrawLanEndpoint> endpoint() const;
 
@@ -49,4 +52,5 @@ private:
     BreakableMutex m_mutex; // one start or stop at a time
     mutable std::mutex m_running_mutex;
     std::optional<Running> m_running;
+    std::shared_ptr<DrawLanClient> m_requests_to_reserve;
 };

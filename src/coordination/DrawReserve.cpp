@@ -58,11 +58,16 @@ Result<std::optional<std::string>> read_return_request_id(OpenCompetition& compe
         { package_digest }, &Row::column_text));
 }
 
+WorkspaceError draw_lan_conflict(std::string message)
+{
+    return { ErrorCode::draw_lan_conflict, std::move(message) };
+}
+
 Result<DrawLanFailover> require_promoted_reserve(OpenCompetition& competition)
 {
     auto failover = TRY(read_draw_lan_failover(competition));
     if (!failover || failover->mode != DrawLanFailoverMode::Promoted)
-        return fail(WorkspaceError(ErrorCode::draw_lan_conflict, "Передача доступна на активированном резервном координаторе."));
+        return fail(draw_lan_conflict("Передача доступна на активированном резервном координаторе."));
     return std::move(*failover);
 }
 
@@ -94,7 +99,7 @@ Result<std::filesystem::path> locate_reserve_copy(std::filesystem::path const& d
 Result<> ensure_no_reserve_copy(std::filesystem::path const& database)
 {
     if (TRY(has_reserve_copy(database)))
-        return fail(WorkspaceError(ErrorCode::draw_lan_conflict, "На этом компьютере уже подготовлен резерв. Используйте действия в разделе резерва."));
+        return fail(draw_lan_conflict("На этом компьютере уже подготовлен резерв. Используйте действия в разделе резерва."));
     return {};
 }
 

@@ -63,6 +63,9 @@ Result<std::optional<DrawLanRearm>> read_draw_lan_rearm(OpenCompetition&);
 // By which this computer has asked the reserve to give the role back.
 Result<std::optional<std::string>> read_return_request_id(OpenCompetition&);
 
+// The refusal of a step that does not fit, with what to do instead.
+WorkspaceError draw_lan_conflict(std::string message);
+
 // For what only the reserve may do that has taken over: else draw_lan_conflict.
 Result<DrawLanFailover> require_promoted_reserve(OpenCompetition&);
 

@@ -13,11 +13,6 @@ using Mode = DrawLanFailoverMode;
 constexpr auto request_of_another = "Файл передачи предназначен для другого запроса. Используйте тот же основной профиль, где создали запрос.";
 constexpr auto rearm_does_not_continue = "Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.";
 
-WorkspaceError conflict(char const* message)
-{
-    return { ErrorCode::draw_lan_conflict, message };
-}
-
 bool has_mode(std::optional<DrawLanFailover> const& failover, Mode mode)
 {
     return failover && failover->mode == mode;
@@ -34,7 +29,7 @@ Result<std::string> require_line(OpenCompetition& competition)
 {
     auto line_id = TRY(read_draw_lan_line(competition.database, TRY(competition.package_digest())));
     if (!line_id || !Uuid::parse_canonical(*line_id))
-        return fail(conflict("Сначала запустите координатор на основном компьютере и создайте свежую копию."));
+        return fail(draw_lan_conflict("Сначала запустите координатор на основном компьютере и создайте свежую копию."));
     return std::move(*line_id);
 }
 
@@ -116,25 +111,25 @@ Result<> check_draw_lan_start(OpenCompetition& competition, DrawLanMode mode)
 {
     auto const role = TRY(read_draw_lan_return_phase(competition));
     if (role && !role->is_received)
-        return fail(conflict("Запись на прежнем резерве завершена. Передайте файл основному координатору."));
+        return fail(draw_lan_conflict("Запись на прежнем резерве завершена. Передайте файл основному координатору."));
 
     auto const failover = TRY(read_draw_lan_failover(competition));
     switch (mode) {
     case DrawLanMode::Normal:
         if (failover)
-            return fail(conflict("Обычный запуск координатора недоступен после подключения резерва. Используйте подготовленный резерв."));
+            return fail(draw_lan_conflict("Обычный запуск координатора недоступен после подключения резерва. Используйте подготовленный резерв."));
         return {};
     case DrawLanMode::Protected:
         if (failover && failover->mode != Mode::Proxied)
-            return fail(conflict("Защищённый координатор запускается на основном компьютере."));
+            return fail(draw_lan_conflict("Защищённый координатор запускается на основном компьютере."));
         return {};
     case DrawLanMode::Relay:
         if (!has_mode(failover, Mode::Prepared) && !has_mode(failover, Mode::Paired))
-            return fail(conflict("Для подключения сначала подготовьте резерв из копии основного компьютера."));
+            return fail(draw_lan_conflict("Для подключения сначала подготовьте резерв из копии основного компьютера."));
         return {};
     case DrawLanMode::Promoted:
         if (!has_mode(failover, Mode::Paired) && !has_mode(failover, Mode::Promoted))
-            return fail(conflict("Переключиться можно только на резерв, который был подключён основным компьютером."));
+            return fail(draw_lan_conflict("Переключиться можно только на резерв, который был подключён основным компьютером."));
         return {};
     }
     return fail(ErrorCode::storage_unavailable);
@@ -144,7 +139,7 @@ Result<> mark_reserve_copy_prepared(OpenCompetition& copy)
 {
     auto transaction = TRY(Transaction::begin(copy.database));
     if (TRY(read_draw_lan_failover(copy)))
-        return fail(conflict("Используйте копию основного координатора, созданную до подключения резерва."));
+        return fail(draw_lan_conflict("Используйте копию основного координатора, созданную до подключения резерва."));
     auto const line_id = TRY(require_line(copy));
     auto const reserve_id = TRY(random_uuid()).to_string();
     auto const seed_digest = TRY(derive_reserve_seed_digest(copy, line_id));
@@ -158,13 +153,13 @@ Result<> record_proxied_failover(OpenCompetition& coordinator, DrawLanRelayProof
     auto transaction = TRY(Transaction::begin(coordinator.database));
     if (auto const failover = TRY(read_draw_lan_failover(coordinator))) {
         if (failover->mode != Mode::Proxied || failover->proof != proof)
-            return fail(conflict("Используйте тот же подключённый резерв. Эта роль уже сохранена для состава."));
+            return fail(draw_lan_conflict("Используйте тот же подключённый резерв. Эта роль уже сохранена для состава."));
         return {};
     }
     auto const line_id = TRY(require_line(coordinator));
     auto const seed_digest = TRY(derive_reserve_seed_digest(coordinator, line_id));
     if (proof.coordinator_id != line_id || !Uuid::parse_canonical(proof.reserve_id) || proof.seed_digest != seed_digest)
-        return fail(conflict("Копия резерва отличается от журнала основного компьютера. Используйте свежую копию того же координатора."));
+        return fail(draw_lan_conflict("Копия резерва отличается от журнала основного компьютера. Используйте свежую копию того же координатора."));
     TRY(insert_failover(coordinator, { Mode::Proxied, proof }));
     TRY(transaction.commit());
     return {};
@@ -175,9 +170,9 @@ Result<> pair_draw_lan_failover(OpenCompetition& reserve, DrawLanRelayProof cons
     auto transaction = TRY(Transaction::begin(reserve.database));
     auto const failover = TRY(read_draw_lan_failover(reserve));
     if (!failover)
-        return fail(conflict("Сначала подготовьте резерв из свежей копии основного координатора."));
+        return fail(draw_lan_conflict("Сначала подготовьте резерв из свежей копии основного координатора."));
     if (failover->proof != proof || (failover->mode != Mode::Prepared && failover->mode != Mode::Paired))
-        return fail(conflict("Этот резерв нельзя подключить по прежнему коду. Проверьте роль и код на резервном компьютере."));
+        return fail(draw_lan_conflict("Этот резерв нельзя подключить по прежнему коду. Проверьте роль и код на резервном компьютере."));
     if (failover->mode == Mode::Paired)
         return {};
     TRY(set_failover_mode(reserve, Mode::Paired));
@@ -192,7 +187,7 @@ Result<> promote_draw_lan_failover(OpenCompetition& reserve)
     if (has_mode(failover, Mode::Promoted))
         return {};
     if (!has_mode(failover, Mode::Paired))
-        return fail(conflict("Переключение доступно после подключения основного компьютера к резерву."));
+        return fail(draw_lan_conflict("Переключение доступно после подключения основного компьютера к резерву."));
     TRY(set_failover_mode(reserve, Mode::Promoted));
     TRY(transaction.commit());
     return {};
@@ -203,7 +198,7 @@ Result<std::string> request_draw_lan_return(OpenCompetition& coordinator)
     auto transaction = TRY(Transaction::begin(coordinator.database));
     auto const proof = TRY(read_proxied_proof(coordinator));
     if (!proof)
-        return fail(conflict("Создайте запрос на том основном компьютере, который подключал резерв."));
+        return fail(draw_lan_conflict("Создайте запрос на том основном компьютере, который подключал резерв."));
     auto const package_digest = TRY(coordinator.package_digest());
     if (auto code = TRY(query_optional_row(coordinator.database,
             "SELECT sealed_request FROM local_draw_lan_return_request WHERE workspace_id = 1 AND package_digest = ?1 AND reserve_id = ?2",
@@ -227,13 +222,13 @@ Result<> release_draw_lan_return(OpenCompetition& reserve, std::string_view requ
     auto transaction = TRY(Transaction::begin(reserve.database));
     auto const proof = TRY(require_promoted_reserve(reserve)).proof;
     if (request.package_digest != TRY(reserve.package_digest()) || request.proof != proof)
-        return fail(conflict("Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав."));
+        return fail(draw_lan_conflict("Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав."));
 
     auto const frontier_digest = TRY(derive_reserve_seed_digest(reserve, proof.coordinator_id));
     DrawLanReturn const role { request.request_id, frontier_digest };
     if (auto const earlier = TRY(read_draw_lan_return_phase(reserve))) {
         if (*earlier != role)
-            return fail(conflict("Для этого журнала передача уже оформлена. Используйте исходный запрос с основного компьютера."));
+            return fail(draw_lan_conflict("Для этого журнала передача уже оформлена. Используйте исходный запрос с основного компьютера."));
         return {};
     }
     TRY(end_coordination(reserve));
@@ -247,7 +242,7 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
     auto const released_by = TRY(require_promoted_reserve(arrived)).proof;
     auto role = TRY(read_draw_lan_return_phase(arrived));
     if (!role)
-        return fail(conflict("Выберите файл передачи, выпущенный на резерве."));
+        return fail(draw_lan_conflict("Выберите файл передачи, выпущенный на резерве."));
 
     // The role was asked for by whichever workspace had the reserve then.
     bool const is_rearmed = copy && TRY(read_draw_lan_rearm(*copy));
@@ -259,14 +254,14 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
     received.is_received = true;
     bool const is_here = copy && TRY(read_draw_lan_return_phase(*copy)) == received;
     if (!is_asked_for && !is_here)
-        return fail(conflict(request_of_another));
+        return fail(draw_lan_conflict(request_of_another));
     if (role->is_received || TRY(derive_reserve_seed_digest(arrived, released_by.coordinator_id)) != role->frontier_digest)
-        return fail(conflict("Не удалось сверить подтверждённую историю. Повторите выпуск файла передачи на резерве."));
+        return fail(draw_lan_conflict("Не удалось сверить подтверждённую историю. Повторите выпуск файла передачи на резерве."));
     if (is_here)
         return check_reserve_copy_against_received(*copy, own);
 
     if (copy && (!is_rearmed || !TRY(read_proxied_proof(*copy))))
-        return fail(conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
+        return fail(draw_lan_conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
     TRY(check_reserve_copy_against_received(arrived, own));
     auto const package_digest = TRY(own.package_digest());
     auto& receiving = copy ? *copy : arrived;
@@ -292,7 +287,7 @@ Result<> save_draw_lan_rearm(OpenCompetition& copy)
         return {};
     auto const role = TRY(read_draw_lan_return_phase(copy));
     if (!has_mode(failover, Mode::Promoted) || !role || !role->is_received)
-        return fail(conflict(rearm_does_not_continue));
+        return fail(draw_lan_conflict(rearm_does_not_continue));
 
     // Both computers know this identifier already.
     auto const& reserve_id = role->request_id;
@@ -305,7 +300,7 @@ Result<> save_draw_lan_rearm(OpenCompetition& copy)
 
 Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, OpenCompetition& arrived)
 {
-    auto const refusal = conflict(rearm_does_not_continue);
+    auto const refusal = draw_lan_conflict(rearm_does_not_continue);
     auto const rearm = TRY(read_draw_lan_rearm(arrived));
     auto const reserve_of_coordinator = TRY(read_proxied_proof(arrived));
     if (!rearm || reserve_of_coordinator != rearm->proof || rearm->proof.reserve_id != rearm->previous_request_id
@@ -335,12 +330,12 @@ Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetit
 {
     auto const failover = TRY(read_draw_lan_failover(copy));
     if (!has_mode(failover, Mode::Paired) && !has_mode(failover, Mode::Promoted))
-        return fail(conflict("Выберите копию журнала подключённого резерва."));
+        return fail(draw_lan_conflict("Выберите копию журнала подключённого резерва."));
     auto const& line_id = failover->proof.coordinator_id;
     if (TRY(require_line(copy)) != line_id)
-        return fail(conflict("Не удалось сверить линию координатора в копии резерва."));
+        return fail(draw_lan_conflict("Не удалось сверить линию координатора в копии резерва."));
     auto const served = serve_everything_received(copy, line_id, own);
     if (!served && served.error().code == ErrorCode::draw_lan_conflict)
-        return fail(conflict("Копия резерва отстаёт от полученных на этом компьютере стартов или относится к другой линии координатора. Выберите актуальную копию."));
+        return fail(draw_lan_conflict("Копия резерва отстаёт от полученных на этом компьютере стартов или относится к другой линии координатора. Выберите актуальную копию."));
     return served;
 }

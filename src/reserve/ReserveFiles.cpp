@@ -7,11 +7,6 @@
 
 namespace {
 
-WorkspaceError conflict(char const* message)
-{
-    return { ErrorCode::draw_lan_conflict, message };
-}
-
 // The workspace in a file, in memory, where nothing is left of it when it is refused.
 struct ArrivedWorkspace {
     Connection database;
@@ -40,7 +35,7 @@ Result<std::unique_ptr<ArrivedWorkspace>> open_file(OpenCompetition& own, ByteVi
 
 Result<std::unique_ptr<ArrivedWorkspace>> open_copy(OpenCompetition& own, ByteView file, DesktopBackupKind kind)
 {
-    return open_file(own, file, kind, conflict("Выберите копию координатора, созданную из того же пакета состава."));
+    return open_file(own, file, kind, draw_lan_conflict("Выберите копию координатора, созданную из того же пакета состава."));
 }
 
 Result<> ensure_not_there(std::filesystem::path const& copy)
@@ -50,7 +45,7 @@ Result<> ensure_not_there(std::filesystem::path const& copy)
     if (status.type() == std::filesystem::file_type::none)
         return fail(ErrorCode::storage_unavailable);
     if (exists(status))
-        return fail(conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
+        return fail(draw_lan_conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
     return {};
 }
 
@@ -63,11 +58,9 @@ Result<> remove_unfinished_copies(std::filesystem::path const& folder)
         if (entry->path().filename().native().starts_with(".tmp"))
             unfinished.push_back(entry->path());
     }
-    for (auto const& path : unfinished)
-        std::filesystem::remove_all(path, error);
-    if (error)
-        return fail(ErrorCode::storage_unavailable);
-    return {};
+    for (auto path = unfinished.begin(); !error && path != unfinished.end(); ++path)
+        std::filesystem::remove_all(*path, error);
+    return error ? fail(ErrorCode::storage_unavailable) : Result<> {};
 }
 
 Result<> install(ArrivedWorkspace& arrived, std::filesystem::path const& database)
@@ -99,7 +92,7 @@ Result<> restore_reserve(OpenCompetition& own, std::filesystem::path const& data
     auto const nobody_saves = TRY(Transaction::begin(own.database));
     auto const role = TRY(read_draw_lan_return_phase(arrived->competition));
     if ((role && !role->is_received) || TRY(read_return_request_id(own)))
-        return fail(conflict("Для возврата роли используйте файл передачи координатора."));
+        return fail(draw_lan_conflict("Для возврата роли используйте файл передачи координатора."));
     TRY(check_reserve_copy_against_received(arrived->competition, own));
     TRY(promote_draw_lan_failover(arrived->competition));
     return install(*arrived, database);
@@ -115,7 +108,7 @@ Result<> receive_returned_role(OpenCompetition& own, OpenCompetition* copy, std:
 
 Result<> receive_rearm_file(OpenCompetition& own, OpenCompetition& copy, ByteView file)
 {
-    auto const arrived = TRY(open_file(own, file, DesktopBackupKind::Rearm, conflict("Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.")));
+    auto const arrived = TRY(open_file(own, file, DesktopBackupKind::Rearm, draw_lan_conflict("Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.")));
     auto const nobody_saves = TRY(Transaction::begin(own.database));
     return receive_draw_lan_rearm(own, copy, arrived->competition);
 }

@@ -26,6 +26,8 @@ Result<> DesktopDrawSession::open(OpenRoster roster)
 
 Result<> DesktopDrawSession::stop_background_sessions()
 {
+    // A command may hold the session until the reserve has answered.
+    draw_coordinator.leave_reserve();
     auto lock = m_mutex.lock_even_if_broken();
     TRY(stop_all());
     m_open.reset();

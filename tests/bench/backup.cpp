@@ -1,6 +1,8 @@
 #include <benchmark/benchmark.h>
 
 #include "backup/DesktopBackup.h"
+#include "coordination/ConfirmedOrders.h"
+#include "reserve/ReserveFiles.h"
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
@@ -49,6 +51,19 @@ void restore_backup(benchmark::State& state)
     }
 }
 
+// Of the same file. Its workspace has coordinated once.
+void install_reserve(benchmark::State& state)
+{
+    LargeWorkspace workspace;
+    (void)ensure_draw_lan_line(workspace.competition);
+    auto const file = workspace.save();
+    for (auto _ : state) {
+        TemporaryFolder folder;
+        if (!prepare_reserve(workspace.competition, folder.path / "workspace.sqlite3", file))
+            state.SkipWithError("there is no reserve");
+    }
+}
+
 void back_up_and_check_with_the_engine_alone(benchmark::State& state)
 {
     LargeWorkspace workspace;
@@ -64,4 +79,5 @@ void back_up_and_check_with_the_engine_alone(benchmark::State& state)
 
 BENCHMARK(save_backup)->Unit(benchmark::kMillisecond);
 BENCHMARK(restore_backup)->Unit(benchmark::kMillisecond);
+BENCHMARK(install_reserve)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(back_up_and_check_with_the_engine_alone)->Unit(benchmark::kMillisecond);

@@ -1,53 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "coordination/ConfirmedOrders.h"
-#include "coordination/Coordinator.h"
+#include "commands/Secretary.h"
 #include "database/Query.h"
-#include "draw/DrawRecords.h"
-#include "support/OfficeNetwork.h"
-#include "support/RosterMaker.h"
-#include "support/TestProgram.h"
 
 using namespace std::chrono_literals;
-
-namespace {
-
-// The same file at every computer of the office.
-TestClient::Arguments const& roster_file()
-{
-    static auto const file = package_and_code(make_roster(R"({ "programs": [
-        { "name": "Утро", "starts": [["Белова", "Гранит"], ["Лаптева", "Туман"], ["Сомов", "Ветер"]] }
-    ] })"),
-        any_code);
-    return file;
-}
-
-std::string const morning = sketched_id("Утро");
-
-// What an operator does at one of the office's computers.
-struct Secretary {
-    TestClient& page;
-
-    void open_competition() { page.epoch = text_at(page.call("import_workspace_slot", roster_file()), "epoch"); }
-
-    // Draws anew and answers the number of the saved revision.
-    std::uint32_t draw(char seed)
-    {
-        auto const saved = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } }).revision;
-        DesktopDrawProposal const proposal { .expected_revision = saved, .schedule = DesktopDrawSchedule { "09:00", 300, {} }, .seed = std::string(64, seed) };
-        auto const preview = page.call<DesktopDrawPreview>("preview_desktop_draw", { { "programId", morning }, { "proposal", json::to_value(proposal) } });
-        page.call("save_desktop_draw", { { "programId", morning }, { "proposal", json::to_value(preview.proposal) }, { "token", preview.token }, { "reason", "иначе" }, { "replaceConfirmed", true } });
-        return saved + 1;
-    }
-};
-
-TestClient::Arguments at(DrawLanEndpoint const& coordinator, TestClient::Arguments more = {})
-{
-    more.insert({ { "address", coordinator.address.substr(0, coordinator.address.find(':')) }, { "code", coordinator.code }, { "programId", morning } });
-    return more;
-}
-
-}
 
 TEST(CoordinationCommands, LeadFromADrawToTheSameListEverywhere)
 {
@@ -151,6 +107,5 @@ TEST(KilledCoordinator, ConfirmsEveryOrderOnceOrNotAtAll)
         }
         EXPECT_EQ(repeated.json, "{\"kind\":\"saved\",\"revision\":" + std::to_string(kill + 1) + "}");
         office->call("stop_desktop_draw_lan");
-        printf("%d known %d\n", kill, is_known);
     }
 }

@@ -1,0 +1,268 @@
+#include <gtest/gtest.h>
+
+#include "commands/Secretary.h"
+#include "platform/Files.h"
+#include "workspace/SavedFiles.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// "paired", or "promoted returned" and what else the page shows.
+std::string describe(DrawLanFailoverState const& state)
+{
+    auto text = std::string(name_of(state.reserve));
+    for (auto const& [is_so, word] : { std::pair(state.protected_primary, " protected"), { state.awaiting_return, " awaiting" }, { state.retired, " retired" }, { state.returned, " returned" }, { state.rearming, " rearming" } })
+        text += is_so ? word : "";
+    return text;
+}
+
+std::string role_of(TestClient& page)
+{
+    return describe(page.call<DrawLanFailoverState>("get_desktop_draw_lan_failover_state"));
+}
+
+// What the operator carries to the other computer.
+Bytes read_saved_file(SavedFileLocation const& file)
+{
+    return read_file(std::filesystem::path(file.directory) / file.filename, 64 << 20).value();
+}
+
+std::string message_of(TestClient& page, std::string name, TestClient::Arguments arguments = {}, std::optional<Bytes> file = {})
+{
+    auto const answer = page.start(std::move(name), std::move(arguments), {}, std::move(file)).get();
+    EXPECT_FALSE(answer.ok) << answer.json;
+    return text_at(json::parse(answer.json).value(), "message");
+}
+
+TestClient::Arguments const main_address { { "address", "10.0.0.1" } };
+TestClient::Arguments const reserve_address { { "address", "10.0.0.2" } };
+
+TestClient::Arguments confirmed(TestClient::Arguments arguments)
+{
+    arguments.emplace("isolatedConfirmed", true);
+    return arguments;
+}
+
+TestClient::Arguments protected_by(DrawLanEndpoint const& relay)
+{
+    return { { "address", "10.0.0.1" }, { "reserveAddress", "10.0.0.2" }, { "reserveCode", relay.code } };
+}
+
+}
+
+TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    TestProgram station;
+    for (auto* page : { &primary, &reserve, &station })
+        Secretary { *page }.open_competition();
+    Secretary secretary { station };
+    std::uint32_t orders = 0;
+
+    EXPECT_EQ(secretary.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address), 'a'), ++orders);
+    primary.call("stop_desktop_draw_lan");
+    auto const backup = read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup"));
+    EXPECT_EQ(describe(reserve.call<DrawLanFailoverState>("prepare_desktop_draw_lan_reserve", {}, {}, backup)), "prepared");
+
+    for (int turn = 0; turn < 2; ++turn) {
+        auto const relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+        EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(relay)), "Резерв ожидает подключения с основного компьютера.");
+        auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
+        EXPECT_EQ(front.mode, DrawLanMode::Protected);
+        EXPECT_EQ(role_of(reserve), "paired");
+        EXPECT_EQ(secretary.confirm(front, 'b'), ++orders);
+
+        // The primary still runs, but nobody hears it any more.
+        auto const promoted = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
+        EXPECT_EQ(role_of(reserve), "promoted");
+        EXPECT_EQ(station.refusal("poll_desktop_draw_lan_confirmed", at(front)), "draw_unavailable");
+        EXPECT_EQ(secretary.confirm(promoted, 'c'), ++orders);
+
+        EXPECT_EQ(message_of(primary, "request_desktop_draw_lan_return"), "Остановите текущий сеанс стартов перед передачей журнала.");
+        primary.call("stop_desktop_draw_lan");
+        reserve.call("stop_desktop_draw_lan");
+        auto const request = primary.call<std::string>("request_desktop_draw_lan_return");
+        EXPECT_EQ(primary.call<std::string>("request_desktop_draw_lan_return"), request);
+        EXPECT_EQ(role_of(primary), turn == 0 ? "none protected awaiting" : "none protected awaiting rearming");
+        EXPECT_EQ(reserve.refusal("release_desktop_draw_lan_return", { { "request", request }, { "confirmed", false } }), "draw_confirmation_required");
+        EXPECT_EQ(message_of(reserve, "release_desktop_draw_lan_return", { { "request", request + "AAAA" }, { "confirmed", true } }), "Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав.");
+        auto const journal = read_saved_file(reserve.call<SavedFileLocation>("release_desktop_draw_lan_return", { { "request", request }, { "confirmed", true } }));
+        EXPECT_EQ(role_of(reserve), "promoted retired");
+        EXPECT_EQ(message_of(reserve, "promote_desktop_draw_lan_reserve", confirmed(reserve_address)), "Запись на прежнем резерве завершена. Передайте файл основному координатору.");
+        for (int time = 0; time < 2; ++time)
+            EXPECT_EQ(describe(primary.call<DrawLanFailoverState>("receive_desktop_draw_lan_return", {}, {}, journal)), "promoted protected returned");
+
+        EXPECT_EQ(secretary.confirm(primary.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(main_address)), 'd'), ++orders);
+        primary.call("stop_desktop_draw_lan");
+        auto const rearm = read_saved_file(primary.call<SavedFileLocation>("save_desktop_draw_lan_rearm"));
+        EXPECT_EQ(role_of(primary), "none protected rearming");
+        EXPECT_EQ(message_of(primary, "receive_desktop_draw_lan_return", {}, journal), "Файл передачи предназначен для другого запроса. Используйте тот же основной профиль, где создали запрос.");
+        for (int time = 0; time < 2; ++time)
+            EXPECT_EQ(describe(reserve.call<DrawLanFailoverState>("receive_desktop_draw_lan_rearm", {}, {}, rearm)), "prepared");
+    }
+}
+
+TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    TestProgram second;
+    TestProgram station;
+    for (auto* page : { &primary, &reserve, &second, &station })
+        Secretary { *page }.open_competition();
+    Secretary secretary { station };
+    auto const save_backup = [&] { return read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup")); };
+    auto const prepare = [&](TestClient& page, Bytes file) { return message_of(page, "prepare_desktop_draw_lan_reserve", {}, std::move(file)); };
+
+    EXPECT_EQ(prepare(reserve, save_backup()), "Сначала запустите координатор на основном компьютере и создайте свежую копию.");
+    auto const coordinator = primary.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address);
+    auto const stale = save_backup();
+    EXPECT_EQ(secretary.confirm(coordinator, 'a'), 1);
+    auto const fresh = save_backup();
+    auto damaged = fresh;
+    damaged[damaged.size() / 2] ^= 1;
+    EXPECT_EQ(reserve.refusal("prepare_desktop_draw_lan_reserve", {}, {}, damaged), "backup_invalid");
+    EXPECT_EQ(prepare(primary, fresh), "Подготовьте резерв на отдельном компьютере с остановленным координатором.");
+    EXPECT_EQ(message_of(reserve, "start_desktop_draw_lan_relay", reserve_address), "Сначала подготовьте резерв из зашифрованной копии координатора.");
+    EXPECT_EQ(secretary.confirm(coordinator, 'b'), 2);
+    primary.call("stop_desktop_draw_lan");
+
+    reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, stale);
+    EXPECT_EQ(prepare(reserve, fresh), "На этом компьютере уже подготовлен резерв. Используйте действия в разделе резерва.");
+    auto relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+    EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by(relay)), "Копия резерва отличается от журнала основного компьютера. Используйте свежую копию того же координатора.");
+    auto itself = protected_by(relay);
+    itself["reserveAddress"] = "10.0.0.1";
+    EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", itself), "Укажите IPv4-адрес другого компьютера для резерва.");
+    EXPECT_EQ(message_of(reserve, "save_desktop_draw_lan_reserve_backup"), "Копия журнала доступна после подключения резерва к основному координатору.");
+    reserve.call("stop_desktop_draw_lan");
+    EXPECT_EQ(message_of(reserve, "promote_desktop_draw_lan_reserve", confirmed(reserve_address)), "Переключиться можно только на резерв, который был подключён основным компьютером.");
+    EXPECT_EQ(secretary.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address), 'c'), 3) << "the coordinator has bound itself to nobody";
+    primary.call("stop_desktop_draw_lan");
+
+    auto const last = save_backup();
+    second.call("prepare_desktop_draw_lan_reserve", {}, {}, last);
+    relay = second.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+    auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
+    EXPECT_EQ(secretary.confirm(front, 'd'), 4);
+    EXPECT_EQ(station.refusal("release_desktop_draw_lan_return", { { "request", "TVR1.AAAA" }, { "confirmed", true } }), "draw_unavailable");
+    EXPECT_EQ(prepare(station, save_backup()), "Используйте копию основного координатора, созданную до подключения резерва.");
+    EXPECT_EQ(secretary.confirm(front, 'e'), 5);
+}
+
+// The reserve's computer answers the connection and nothing else.
+TEST(ReserveCommands, CloseAtOnceWhileTheReserveIsSilent)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    Secretary { primary }.open_competition();
+    auto silent = Listener::open(parse_draw_lan_address("10.0.0.2").value(), {}).value();
+    auto start = primary.start("start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') }));
+    auto const caller = silent.accept(5s).value();
+
+    auto const begin = std::chrono::steady_clock::now();
+    primary.dispatcher.close();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+    EXPECT_NE(start.get().json.find("draw_locked"), std::string::npos);
+}
+
+// Both computers are lost, and there is only the reserve's backup.
+TEST(ReserveCommands, RestoreTheJournalOnAThirdComputer)
+{
+    OfficeNetwork const network;
+    TestProgram station;
+    TestProgram third;
+    Secretary { station }.open_competition();
+    Secretary { third }.open_competition();
+    Bytes stale;
+    Bytes backup;
+    {
+        TestProgram primary;
+        TestProgram reserve;
+        Secretary { primary }.open_competition();
+        Secretary { reserve }.open_competition();
+        primary.call("start_desktop_draw_lan", main_address);
+        primary.call("stop_desktop_draw_lan");
+        reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup")));
+        auto const relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+        auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
+        stale = read_saved_file(reserve.call<SavedFileLocation>("save_desktop_draw_lan_reserve_backup"));
+        EXPECT_EQ(Secretary { station }.confirm(front, 'a'), 1);
+        third.call("poll_desktop_draw_lan_confirmed", at(front));
+        backup = read_saved_file(reserve.call<SavedFileLocation>("save_desktop_draw_lan_reserve_backup"));
+    }
+
+    TestClient::Headers const isolated { { "x-trevalon-isolated", "yes" } };
+    EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, {}, backup), "draw_confirmation_required");
+    EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, { { "x-trevalon-isolated", "Yes" } }, backup), "draw_confirmation_required");
+    EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, isolated, stale), "draw_lan_conflict") << "it lacks an order that was received here";
+    EXPECT_EQ(describe(third.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, backup)), "promoted");
+    EXPECT_EQ(Secretary { station }.confirm(third.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), 'b'), 2);
+}
+
+namespace {
+
+// A computer whose program is killed again and again.
+struct UnluckyComputer {
+    TemporaryFolder const folder;
+    std::unique_ptr<TestProcess> program = std::make_unique<TestProcess>(folder.path);
+
+    UnluckyComputer() { program->call("import_desktop_roster", roster_file()); }
+
+    // The program is killed in the middle of the command several times, and each time the operator begins it anew.
+    template<typename T>
+    T insist(std::string const& command, TestClient::Arguments const& arguments = {}, std::optional<Bytes> const& file = {})
+    {
+        for (auto const moment : { 2ms, 8ms, 25ms }) {
+            auto const answer = program->start(command, arguments, {}, file);
+            std::this_thread::sleep_for(moment);
+            program->kill();
+            answer.wait();
+            program = std::make_unique<TestProcess>(folder.path);
+            program->call("open_desktop_roster", { { "transferCode", any_code } });
+        }
+        // The page offers to prepare only who is not prepared.
+        if constexpr (std::same_as<T, DrawLanFailoverState>) {
+            auto const state = program->call<T>("get_desktop_draw_lan_failover_state");
+            if (command == "prepare_desktop_draw_lan_reserve" && state.reserve == DrawLanReserveState::Prepared)
+                return state;
+        }
+        return program->call<T>(command, arguments, {}, file);
+    }
+};
+
+}
+
+TEST(KilledReserve, ComesBackInAStateThatLeadsOn)
+{
+    OfficeNetwork const network;
+    TestProgram station;
+    Secretary { station }.open_competition();
+    Secretary secretary { station };
+    UnluckyComputer primary;
+    UnluckyComputer reserve;
+
+    EXPECT_EQ(secretary.confirm(primary.program->call<DrawLanEndpoint>("start_desktop_draw_lan", main_address), 'a'), 1);
+    primary.program->call("stop_desktop_draw_lan");
+    auto const backup = read_saved_file(primary.program->call<SavedFileLocation>("save_desktop_backup"));
+    EXPECT_EQ(describe(reserve.insist<DrawLanFailoverState>("prepare_desktop_draw_lan_reserve", {}, backup)), "prepared");
+
+    auto const relay = reserve.program->call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+    EXPECT_EQ(secretary.confirm(primary.insist<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay)), 'b'), 2);
+    EXPECT_EQ(secretary.confirm(reserve.insist<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), 'c'), 3);
+
+    primary.program->call("stop_desktop_draw_lan");
+    reserve.program->call("stop_desktop_draw_lan");
+    auto const request = primary.insist<std::string>("request_desktop_draw_lan_return");
+    auto const journal = read_saved_file(reserve.insist<SavedFileLocation>("release_desktop_draw_lan_return", { { "request", request }, { "confirmed", true } }));
+    EXPECT_EQ(describe(primary.insist<DrawLanFailoverState>("receive_desktop_draw_lan_return", {}, journal)), "promoted protected returned");
+    auto const rearm = read_saved_file(primary.insist<SavedFileLocation>("save_desktop_draw_lan_rearm"));
+    EXPECT_EQ(describe(reserve.insist<DrawLanFailoverState>("receive_desktop_draw_lan_rearm", {}, rearm)), "prepared");
+
+    auto const next_relay = reserve.program->call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+    EXPECT_EQ(secretary.confirm(primary.program->call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(next_relay)), 'd'), 4);
+}
