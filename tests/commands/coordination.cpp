@@ -24,7 +24,7 @@ TestClient::Arguments const& roster_file()
 
 std::string const morning = sketched_id("Утро");
 
-// What an operator does at one of the office's computers.
+// What a secretary does at one of the office's computers.
 struct Secretary {
     TestClient& page;
 
