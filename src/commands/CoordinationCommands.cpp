@@ -92,9 +92,11 @@ Result<std::optional<DesktopDrawLanConfirmed>> poll_desktop_draw_lan_confirmed(S
     auto const* confirmed = std::get_if<LanDrawResponse::ConfirmedSnapshot>(&response.kind);
     if (!confirmed || (confirmed->snapshot && confirmed->snapshot->program_id != program_id))
         return fail(ErrorCode::draw_lan_conflict);
-    if (confirmed->snapshot)
-        TRY(store_confirmed_snapshot(session.competition, *confirmed->snapshot));
-    auto stored = TRY(load_confirmed_snapshot(session.competition, program_id));
+    auto stored = confirmed->snapshot;
+    if (stored)
+        TRY(store_confirmed_snapshot(session.competition, *stored));
+    else
+        stored = TRY(load_confirmed_snapshot(session.competition, program_id));
     return stored ? std::optional(to_confirmed_list(std::move(*stored))) : std::nullopt;
 }
 

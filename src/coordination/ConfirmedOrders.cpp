@@ -124,6 +124,7 @@ static bool comes_from_roster(DesktopRoster const& roster, LanDrawSnapshot const
 
 Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot const& snapshot)
 {
+    WithoutWaitingForTheDisk const hurry(competition.database); // the coordinator has the order too
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(competition.find_program(snapshot.program_id, ErrorCode::draw_program_invalid));
     auto const& [line_id, revision, token] = snapshot.cursor;

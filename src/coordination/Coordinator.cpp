@@ -16,6 +16,8 @@ json::Table const DrawLanEndpoint::fields { "DrawLanEndpoint", json::closed, end
 
 namespace {
 
+constexpr std::size_t most_given_orders = 200;
+
 // From one start to its stop.
 class Run {
 public:
@@ -39,7 +41,7 @@ private:
     void break_off();
 
     Result<Bytes> reply_to(ByteView request);
-    Result<LanDrawResponse> answer(DrawLanRequest const&);
+    Result<std::string> answer(std::string_view request);
     Result<LanDrawResponse> answer_from(OpenCompetition&, DrawLanRequest const&);
     Result<LanDrawResponse> answer_as_relay(OpenCompetition&, DrawLanRequest const&);
 
@@ -53,6 +55,7 @@ private:
     std::string m_line_id;
     std::optional<FileLock> m_lock;
     BreakableMutex m_answering; // one request at a time
+    std::map<std::string, std::string, std::less<>> m_given_orders; // the replies to pulls, by their requests
     // Of a protected coordinator.
     DrawLanPartner m_reserve;
     std::shared_ptr<DrawLanClient> m_requests_to_reserve;
@@ -143,17 +146,15 @@ Result<> Run::serve(std::stop_token const& stop)
     return retire();
 }
 
-Result<Bytes> Run::reply_to(ByteView text)
+Result<Bytes> Run::reply_to(ByteView request)
 {
-    DrawLanReply reply { DrawLanRejection { ErrorCode::draw_input_invalid } };
-    if (auto const request = json::read<DrawLanRequest>(text_of(text))) {
-        auto response = answer(*request);
-        if (response)
-            reply.status = DrawLanAnswer { std::move(*response) };
-        else
-            reply.status = DrawLanRejection { std::move(response).error() };
-    }
-    return join_bytes(json::write(reply));
+    auto const reply = answer(text_of(request));
+    return join_bytes(reply ? *reply : json::write(DrawLanReply { DrawLanRejection { reply.error() } }));
+}
+
+static std::string write_answer(LanDrawResponse response)
+{
+    return json::write(DrawLanReply { DrawLanAnswer { std::move(response) } });
 }
 
 static bool is_for_relay(DrawLanRequest const& request)
@@ -161,18 +162,30 @@ static bool is_for_relay(DrawLanRequest const& request)
     return std::holds_alternative<DrawLanRequest::RelayProof>(request.kind) || std::holds_alternative<DrawLanRequest::RelayActivate>(request.kind);
 }
 
-Result<LanDrawResponse> Run::answer(DrawLanRequest const& request)
+Result<std::string> Run::answer(std::string_view text)
 {
+    auto const request = TRY_OR(json::read<DrawLanRequest>(text), ErrorCode::draw_input_invalid);
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
         return fail(draw_lan_conflict("Команда доступна только по коду подготовленного резерва."));
     if (m_endpoint.mode == DrawLanMode::Protected)
-        return m_requests_to_reserve->send(m_reserve, request);
+        return write_answer(TRY(m_requests_to_reserve->send(m_reserve, request)));
 
     auto const lock = TRY(m_answering.lock());
     if (m_stop.stop_requested())
         return fail(ErrorCode::draw_unavailable);
+
+    // The others ask for confirmed orders every few seconds. Nobody else confirms any while this run has its lock, so the
+    // answer stays the same until somebody asks for something else.
+    bool const is_pull = std::holds_alternative<DrawLanRequest::PullConfirmed>(request.kind);
+    if (auto const given = m_given_orders.find(text); given != m_given_orders.end())
+        return given->second;
+    if (!is_pull || m_given_orders.size() == most_given_orders)
+        m_given_orders.clear();
     auto step = TRY(m_competition.open_step());
-    return m_endpoint.mode == DrawLanMode::Relay ? answer_as_relay(step, request) : answer_from(step, request);
+    auto reply = write_answer(TRY(m_endpoint.mode == DrawLanMode::Relay ? answer_as_relay(step, request) : answer_from(step, request)));
+    if (is_pull)
+        m_given_orders.emplace(text, reply);
+    return reply;
 }
 
 Result<LanDrawResponse> Run::answer_as_relay(OpenCompetition& step, DrawLanRequest const& request)

@@ -114,6 +114,7 @@ Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::
     TRY(require_canonical_uuid(candidate.command_id));
     auto const candidate_digest = digest_lan_candidate(candidate);
 
+    WithoutWaitingForTheDisk const hurry(competition.database); // no lease outlives this run
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(find_coordinated_program(competition, epoch_id, candidate.program_id));
     auto const current = TRY(read_latest_draw_revision(scope));
@@ -145,7 +146,7 @@ Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::
         response.lease_id = TRY(insert_lease(scope, candidate.command_id, candidate_digest, revision_of(current), preview.token));
         response.valid_for_seconds = draw_lan_lease_milliseconds / 1000;
     }
-    response.current = TRY(load_roster_program(competition.roster, scope.program.id, current)).current;
+    response.current = current ? current->list : TRY(load_roster_program(competition.roster, scope.program.id, {})).current;
     TRY(transaction.commit());
     return LanDrawResponse { std::move(response) };
 }
@@ -202,6 +203,7 @@ Result<LanDrawResponse> confirm_draw_lan_candidate(OpenCompetition& competition,
 Result<LanDrawResponse> release_draw_lan_lease(OpenCompetition& competition, std::string const& epoch_id, DrawLanRequest::Release const& request)
 {
     TRY(require_canonical_uuid(request.lease_id));
+    WithoutWaitingForTheDisk const hurry(competition.database);
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(find_coordinated_program(competition, epoch_id, request.program_id));
     TRY(execute_statement_with_params(competition.database,

@@ -88,3 +88,14 @@ DatabaseResult<> Transaction::commit()
         return fail(DatabaseError::engine_failure(code, std::move(message)));
     return {};
 }
+
+WithoutWaitingForTheDisk::WithoutWaitingForTheDisk(Connection& connection)
+    : m_handle(connection.handle())
+{
+    sqlite3_exec(m_handle, "PRAGMA synchronous = NORMAL", nullptr, nullptr, nullptr);
+}
+
+WithoutWaitingForTheDisk::~WithoutWaitingForTheDisk()
+{
+    sqlite3_exec(m_handle, "PRAGMA synchronous = FULL", nullptr, nullptr, nullptr);
+}

@@ -64,3 +64,15 @@ private:
 
     sqlite3* m_handle;
 };
+
+// For transactions that nobody misses after a failure of power: while this object lives, a commit does not wait for the
+// disk. It must not begin or end within a transaction.
+class WithoutWaitingForTheDisk {
+public:
+    explicit WithoutWaitingForTheDisk(Connection&);
+    WithoutWaitingForTheDisk(WithoutWaitingForTheDisk const&) = delete;
+    ~WithoutWaitingForTheDisk();
+
+private:
+    sqlite3* m_handle;
+};

@@ -22,7 +22,7 @@ Result<LanSession, LanError> LanSession::open(Socket socket, LanMode mode, std::
         TRY(session.m_socket.read(other_challenge));
         session.m_transcript = join_bytes(hello, binding, own_challenge, other_challenge);
         TRY(session.read_proof("host-proof"));
-        TRY(session.write_proof("peer-proof"));
+        TRY(session.m_socket.write_before_more(TRY(session.seal("peer-proof", { &proof, 1 }))));
     } else {
         Bytes other_hello(hello.size());
         TRY(session.m_socket.read(other_hello));
@@ -30,7 +30,7 @@ Result<LanSession, LanError> LanSession::open(Socket socket, LanMode mode, std::
             return fail(LanRefusal::malformed);
         TRY(session.m_socket.read(other_challenge));
         session.m_transcript = join_bytes(hello, binding, other_challenge, own_challenge);
-        TRY(session.m_socket.write(own_challenge));
+        TRY(session.m_socket.write_before_more(own_challenge));
         TRY(session.write_proof("host-proof"));
         TRY(session.read_proof("peer-proof"));
     }

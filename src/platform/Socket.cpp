@@ -153,6 +153,11 @@ Result<void, SocketError> Socket::write(ByteView bytes)
     return move_all(bytes, POLLOUT, send);
 }
 
+Result<void, SocketError> Socket::write_before_more(ByteView bytes)
+{
+    return move_all(bytes, POLLOUT, [](int descriptor, void const* data, std::size_t size, int flags) { return send(descriptor, data, size, flags | MSG_MORE); });
+}
+
 Result<void, SocketError> Socket::read(std::span<std::uint8_t> bytes)
 {
     return move_all(bytes, POLLIN, recv);

@@ -52,6 +52,8 @@ public:
 
     // All of the bytes.
     Result<void, SocketError> write(ByteView);
+    // The same where more is written at once. The system sends both together, or this alone after 0.2 seconds.
+    Result<void, SocketError> write_before_more(ByteView);
     Result<void, SocketError> read(std::span<std::uint8_t>);
 
 private:

@@ -33,8 +33,10 @@ WorkspaceDatabases::OpenDatabase::OpenDatabase(Connection connection, std::files
 // The engine writes the journal into the database when the last connection closes, and removes it by its name.
 WorkspaceDatabases::OpenDatabase::~OpenDatabase()
 {
+    if (!handle())
+        return;
     auto const files = Files::at(m_path);
-    if (!handle() || files == m_files)
+    if (files == m_files)
         return;
     if ((files.journal && files.journal != m_files.journal) || (files.index && files.index != m_files.index)) {
         // Another program has begun a journal there.

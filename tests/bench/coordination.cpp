@@ -2,102 +2,82 @@
 
 #include <thread>
 
-#include "coordination/ConfirmedOrders.h"
-#include "coordination/Coordinator.h"
+#include "bench/Program.h"
 #include "coordination/DrawLanClient.h"
-#include "coordination/DrawLeases.h"
-#include "draw/DrawPreview.h"
-#include "draw/DrawStore.h"
-#include "roster/RosterStore.h"
+#include "draw/DrawRecords.h"
+#include "platform/Sealing.h"
 #include "support/OfficeNetwork.h"
 #include "support/RosterMaker.h"
-#include "support/TemporaryFolder.h"
 
 // Two computers of an office with 40 programs, the first of 300 starts.
 namespace {
 
-OpenRoster const& roster()
+constexpr std::string_view address = "10.0.0.1";
+
+std::string const& package()
 {
-    static OpenRoster const open = [] {
+    static std::string const text = [] {
         RosterSketch sketch;
         for (int program = 0; program < 40; ++program) {
             auto& added = sketch.programs.emplace_back("Езда " + std::to_string(program));
             for (int start = 0; start < (program ? 20 : 300); ++start)
                 added.starts.push_back({ "Всадник " + std::to_string(start), "Лошадь " + std::to_string(start) });
         }
-        return OpenRoster { make_roster(sketch), { 1 } };
+        return make_roster_package(make_roster(sketch), Program::code);
     }();
-    return open;
+    return text;
 }
 
-class Computer {
+std::string program_id(int program = 0)
+{
+    return sketched_id("Езда " + std::to_string(program));
+}
+
+class Office {
 public:
-    Computer()
+    // What the coordinator's operator tells the others.
+    json::Value::Object partner(std::string const& program_id, json::Value::Object more = {}) const
     {
-        auto database = databases.borrow(path).value();
-        (void)execute_batch(database, "INSERT INTO local_workspace VALUES (1, 'Кубок')");
-        (void)execute_statement_with_params(database, "INSERT INTO local_roster_import VALUES (1, ?1, x'00', ?2)", { roster().roster.competition.id, Bytes32 { 2 } });
+        more.insert({ { "address", address }, { "code", *m_endpoint.find("code") }, { "programId", program_id } });
+        return more;
     }
 
-    CompetitionHandle handle() { return { databases, path, roster() }; }
-
-    // Draws a program anew, and answers what it took to preview and to save that.
-    std::chrono::duration<double> draw(std::string const& program_id)
+    // Both answer what the calls took together.
+    double draw(std::string const& program_id)
     {
-        auto const competition = handle();
-        auto step = competition.open_step().value();
-        auto const begin = std::chrono::steady_clock::now();
-        auto const saved = load_desktop_draw(step, program_id).value();
-        DesktopDrawProposal const proposal { .expected_revision = saved ? saved->revision : 0, .schedule = DesktopDrawSchedule { "09:00", 60, {} } };
-        auto const preview = build_draw_preview(roster().roster, program_id, saved, proposal).value();
-        auto const draw = preview_draw_for_save(roster().roster, program_id, saved, { preview.proposal, preview.token, "иначе", true }).value();
-        (void)save_desktop_draw_revision(step, program_id, draw);
-        return std::chrono::steady_clock::now() - begin;
+        auto const saved = station.call("get_desktop_draw", { { "programId", program_id } });
+        m_revision = static_cast<std::uint32_t>(*saved.find("revision")->get<std::uint64_t>());
+        DesktopDrawProposal const proposal { .expected_revision = m_revision++, .schedule = DesktopDrawSchedule { "09:00", 60, {} } };
+        auto const preview = station.call("preview_desktop_draw", { { "programId", program_id }, { "proposal", json::to_value(proposal) } });
+        auto const duration = station.duration_of_last_call;
+        station.call("save_desktop_draw",
+            { { "programId", program_id }, { "proposal", *preview.find("proposal") }, { "token", *preview.find("token") }, { "reason", "иначе" }, { "replaceConfirmed", true } });
+        return (duration + station.duration_of_last_call).count();
     }
-
-    LanDrawCandidate candidate(std::string const& program_id)
+    double confirm(std::string const& program_id)
     {
-        auto const competition = handle();
-        auto step = competition.open_step().value();
-        return build_lan_draw_candidate(step, program_id, load_desktop_draw(step, program_id).value()->revision).value();
-    }
-
-    TemporaryFolder const folder;
-    std::filesystem::path const path = workspace_database_in(folder.path);
-    WorkspaceDatabases databases;
-};
-
-struct Office {
-    LanDrawResponse send(DrawLanRequest const& request) { return client.send(partner, request).value(); }
-
-    void confirm(std::string const& program_id)
-    {
-        auto const candidate = station.candidate(program_id);
-        auto const preview = send({ DrawLanRequest::Preview { candidate } });
-        (void)send({ DrawLanRequest::Confirm { candidate, std::get<LanDrawResponse::Preview>(preview.kind).lease_id, "готово" } });
-    }
-
-    std::optional<LanDrawSnapshot> pull(std::string const& program_id, std::optional<LanDrawCursor> const& known = {})
-    {
-        return std::get<LanDrawResponse::ConfirmedSnapshot>(send({ DrawLanRequest::PullConfirmed { program_id, known } }).kind).snapshot;
+        auto const preview = station.call("preview_desktop_draw_lan", partner(program_id, { { "revision", m_revision } }));
+        auto const duration = station.duration_of_last_call;
+        station.call("confirm_desktop_draw_lan", partner(program_id, { { "revision", m_revision }, { "leaseId", *preview.find("leaseId") }, { "reason", "готово" } }));
+        return (duration + station.duration_of_last_call).count();
     }
 
     OfficeNetwork const network;
-    Computer first;
-    Computer station;
-    Ipv4Endpoint const address = parse_draw_lan_address("10.0.0.1").value();
-    DrawLanCoordinator coordinator;
-    DrawLanPartner partner { address, coordinator.start(first.handle(), address).value().code, roster().key, Bytes32 { 2 } };
-    DrawLanClient client;
+    Program coordinator { package() };
+    Program station { package() };
+
+private:
+    json::Value m_endpoint = coordinator.call("start_desktop_draw_lan", { { "address", address } });
+    std::uint32_t m_revision { 0 };
 };
 
 // As many bytes as a pull and its reply, in the same turns.
 void exchange_bare(benchmark::State& state)
 {
     OfficeNetwork const network;
-    auto const address = parse_draw_lan_address("10.0.0.1").value();
+    auto const endpoint = parse_draw_lan_address(address).value();
     std::stop_source stop;
-    auto listener = Listener::open(address, stop.get_token()).value();
+    auto listener = Listener::open(endpoint, stop.get_token()).value();
     std::array const turns { std::size_t { 59 }, std::size_t { 62 }, std::size_t { 280 }, static_cast<std::size_t>(state.range(0)) };
     auto const talk = [&](Socket socket, std::size_t own_turn) {
         socket.set_deadline(std::chrono::steady_clock::now() + std::chrono::seconds(5));
@@ -111,53 +91,45 @@ void exchange_bare(benchmark::State& state)
             talk(std::move(**caller), 1);
     });
     for (auto _ : state)
-        talk(Socket::connect(address, std::chrono::seconds(1), {}).value(), 0);
+        talk(Socket::connect(endpoint, std::chrono::seconds(1), {}).value(), 0);
     stop.request_stop();
     host.join();
 }
 
-void pull_nothing_new(benchmark::State& state)
+void pull(benchmark::State& state, bool knows_it)
 {
     Office office;
-    auto const& program_id = roster().roster.programs[0].id;
-    office.station.draw(program_id);
-    office.confirm(program_id);
-    auto const known = office.pull(program_id)->cursor;
+    office.draw(program_id());
+    office.confirm(program_id());
+    DrawLanClient client;
+    DrawLanPartner const partner {
+        parse_draw_lan_address(address).value(), *office.partner("").at("code").get<std::string>(), open_desktop_roster_package(package(), Program::code)->key, sha256(bytes_of(package()))
+    };
+    auto const ask = [&](std::optional<LanDrawCursor> const& known) {
+        auto response = client.send(partner, { DrawLanRequest::PullConfirmed { program_id(), known } }).value();
+        return std::move(std::get<LanDrawResponse::ConfirmedSnapshot>(response.kind).snapshot);
+    };
+    auto const first = ask({});
+    auto const known = knows_it ? std::optional(first->cursor) : std::nullopt;
     for (auto _ : state) {
-        if (office.pull(program_id, known))
-            state.SkipWithError("there is nothing new");
-    }
-}
-
-void pull_300_starts(benchmark::State& state)
-{
-    Office office;
-    auto const& program_id = roster().roster.programs[0].id;
-    office.station.draw(program_id);
-    office.confirm(program_id);
-    state.counters["bytes"] = json::write(*office.pull(program_id)).size();
-    for (auto _ : state) {
-        if (!office.pull(program_id))
-            state.SkipWithError("nothing came");
+        if (ask(known).has_value() == knows_it)
+            state.SkipWithError("another answer than expected");
     }
 }
 
 void draw_300_starts_here(benchmark::State& state)
 {
-    Computer computer;
+    Office office;
     for (auto _ : state)
-        state.SetIterationTime(computer.draw(roster().roster.programs[0].id).count());
+        state.SetIterationTime(office.draw(program_id()));
 }
 
 void confirm_300_starts_over_the_network(benchmark::State& state)
 {
     Office office;
-    auto const& program_id = roster().roster.programs[0].id;
     for (auto _ : state) {
-        office.station.draw(program_id);
-        auto const begin = std::chrono::steady_clock::now();
-        office.confirm(program_id);
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
+        office.draw(program_id());
+        state.SetIterationTime(office.confirm(program_id()));
     }
 }
 
@@ -204,24 +176,25 @@ void take_over_from_the_running_relay(benchmark::State& state)
     }
 }
 
-// Every program has a new order.
+// First every program has a new order, then none.
 void follow_40_programs(benchmark::State& state)
 {
     Office office;
-    for (auto const& program : roster().roster.programs) {
-        office.station.draw(program.id);
-        office.confirm(program.id);
+    for (int program = 0; program < 40; ++program) {
+        office.draw(program_id(program));
+        office.confirm(program_id(program));
     }
     for (auto _ : state) {
-        Computer follower;
-        auto const begin = std::chrono::steady_clock::now();
-        for (auto const& program : roster().roster.programs) {
-            auto const competition = follower.handle();
-            auto step = competition.open_step().value();
-            (void)load_confirmed_snapshot(step, program.id);
-            (void)store_confirmed_snapshot(step, *office.pull(program.id));
+        Program follower(package());
+        for (bool const has_all : { false, true }) {
+            double duration = 0;
+            for (int program = 0; program < 40; ++program) {
+                follower.call("poll_desktop_draw_lan_confirmed", office.partner(program_id(program)));
+                duration += follower.duration_of_last_call.count();
+            }
+            if (has_all == (state.range(0) != 0))
+                state.SetIterationTime(duration);
         }
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
     }
 }
 
@@ -229,22 +202,21 @@ void stop_the_coordinator(benchmark::State& state)
 {
     Office office;
     for (auto _ : state) {
-        auto const silent = Socket::connect(office.address, std::chrono::seconds(1), {}).value();
-        auto const begin = std::chrono::steady_clock::now();
-        (void)office.coordinator.stop();
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
-        (void)office.coordinator.start(office.first.handle(), office.address);
+        auto const silent = Socket::connect(parse_draw_lan_address(address).value(), std::chrono::seconds(1), {}).value();
+        office.coordinator.call("stop_desktop_draw_lan", {});
+        state.SetIterationTime(office.coordinator.duration_of_last_call.count());
+        office.coordinator.call("start_desktop_draw_lan", { { "address", address } });
     }
 }
 
 }
 
-BENCHMARK(exchange_bare)->Arg(110)->Arg(50'000)->Unit(benchmark::kMicrosecond)->UseRealTime();
-BENCHMARK(pull_nothing_new)->Unit(benchmark::kMicrosecond)->UseRealTime();
-BENCHMARK(pull_300_starts)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK(exchange_bare)->Arg(110)->Arg(38'000)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK_CAPTURE(pull, nothing_new, true)->Unit(benchmark::kMicrosecond)->UseRealTime();
+BENCHMARK_CAPTURE(pull, 300_starts, false)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(draw_300_starts_here)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(confirm_300_starts_over_the_network)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(confirm_300_starts_behind_a_reserve)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(take_over_from_the_running_relay)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(10);
-BENCHMARK(follow_40_programs)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(follow_40_programs)->ArgName("has_all")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(stop_the_coordinator)->Unit(benchmark::kMillisecond)->UseManualTime();

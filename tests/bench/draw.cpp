@@ -1,12 +1,9 @@
 #include <benchmark/benchmark.h>
 
-#include <semaphore>
-
-#include "commands/Dispatcher.h"
+#include "bench/Program.h"
 #include "database/WorkspaceDatabase.h"
 #include "draw/DrawPreview.h"
 #include "support/RosterMaker.h"
-#include "support/TemporaryFolder.h"
 
 // A dressage program of 300 starts, in which every tenth rider has two horses.
 namespace {
@@ -33,51 +30,13 @@ void preview_300_starts(benchmark::State& state)
     }
 }
 
-// The program with the competition open, called as by the page.
-class Program {
-public:
-    explicit Program(DesktopRoster const& roster)
-    {
-        std::string const code(43, 'A');
-        auto opened = call("import_workspace_slot", { { "packageText", make_roster_package(roster, code) }, { "transferCode", code } });
-        m_epoch = *opened.find("epoch")->get<std::string>();
-    }
-
-    json::Value call(std::string name, json::Value::Object arguments)
-    {
-        std::binary_semaphore answered(0);
-        Answer answer;
-        std::chrono::steady_clock::time_point end;
-        Call call { .name = std::move(name), .arguments = json::write(json::Value(std::move(arguments))) };
-        if (m_epoch)
-            call.headers = { { "x-trevalon-workspace-epoch", *m_epoch } };
-        call.answer = [&](Answer given) {
-            end = std::chrono::steady_clock::now();
-            answer = std::move(given);
-            answered.release();
-        };
-        auto const start = std::chrono::steady_clock::now();
-        m_dispatcher.dispatch(std::move(call));
-        answered.acquire();
-        duration_of_last_call = end - start;
-        return answer.ok ? json::parse(answer.json).value() : json::Value();
-    }
-
-    std::chrono::duration<double> duration_of_last_call {};
-
-private:
-    TemporaryFolder m_folder;
-    Dispatcher m_dispatcher { m_folder.path };
-    std::optional<std::string> m_epoch;
-};
-
 // The two stand side by side: a save from the page's call to its answer, and what the engine needs to write and sync as
 // much.
 void save_300_starts(benchmark::State& state)
 {
     auto roster = roster_of_300_starts();
     json::Value const program_id = roster.programs[0].id;
-    Program program(roster);
+    Program program(make_roster_package(roster, Program::code));
     std::uint32_t revision = 0;
     for (auto _ : state) {
         auto preview = program.call("preview_desktop_draw", { { "programId", program_id }, { "proposal", json::to_value(proposal_after(revision)) } });
