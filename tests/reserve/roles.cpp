@@ -105,6 +105,7 @@ private:
     std::vector<std::unique_ptr<Copy>> m_given_up;
     std::vector<std::shared_ptr<Run>> m_runs;
     std::vector<std::shared_ptr<Run>> m_relays;
+    int m_saved { -1 }; // orders, when the last backup was made
     std::vector<File> m_backups;
     std::vector<File> m_returns;
     std::vector<File> m_rearms;
@@ -227,7 +228,8 @@ void Office::take_random_step()
         start(m_coordinator.own.competition, DrawLanMode::Normal);
         break;
     case 1:
-        m_backups.push_back(save(m_coordinator.own.competition));
+        if (std::exchange(m_saved, confirmed) != confirmed)
+            m_backups.push_back(save(m_coordinator.own.competition));
         break;
     case 2:
         if (!m_backups.empty())
@@ -317,7 +319,7 @@ TEST(DrawRoles, NeverLetTwoConfirmAndAlwaysLeadOn)
 {
     int returns = 0;
     int confirmed = 0;
-    for (unsigned seed = 0; seed < 8 && !HasFailure(); ++seed) {
+    for (unsigned seed = 0; seed < 10 && !HasFailure(); ++seed) {
         Office office(seed);
         for (int step = 0; step < 400 && !HasFailure(); ++step) {
             office.take_random_step();
