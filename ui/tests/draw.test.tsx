@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
 import type { DrawList } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
 import { DrawPage } from '../src/draw/DrawPage';
 import { StartListDocument } from '../src/draw/StartListDocument';
 import { refuse, roster, startProgram } from './support/program';
@@ -20,7 +21,9 @@ async function openDraw(programId: string) {
     const program = roster.programs.find((program) => program.id === programId)!;
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <DrawPage roster={roster} program={program} visible saving={false} onSavingChange={() => {}} />
+            <ConfirmedStarts roster={roster}>
+                <DrawPage roster={roster} program={program} visible saving={false} onSavingChange={() => {}} />
+            </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );
     await screen.findByRole('heading', { name: program.name });

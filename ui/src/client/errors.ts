@@ -3,7 +3,7 @@
 
 import type { ErrorCode } from './records';
 
-type Code = ErrorCode | 'read_file';
+type Code = ErrorCode | 'read_file' | 'unexpected_answer';
 
 export function codedError(code: Code, message = ''): Error & { code: Code } {
     return Object.assign(new Error(message), { code });

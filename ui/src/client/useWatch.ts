@@ -1,8 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { askForNews, mayAskForNews } from './news';
 
 export interface Watched<T> {
     value: T | undefined; // the last that is known
     failed: boolean; // the last question had no answer
+    ask: () => Promise<void>; // at once, whatever has just been done to it
     // Does something to what is watched, such as starting or stopping it, and takes over the value that the step answers.
     change: (step: () => Promise<T>) => Promise<void>;
 }
@@ -14,28 +16,30 @@ export function useWatch<T>(read: () => Promise<T>, pause: number, enabled: bool
     const changing = useRef(false);
     const [state, setState] = useState<Pick<Watched<T>, 'value' | 'failed'>>({ value: undefined, failed: false });
 
+    const ask = useCallback(async () => {
+        const question = ++latest.current;
+        const answer = await askForNews(read()).then(
+            (value) => ({ value, failed: false }),
+            () => ({ failed: true }),
+        );
+        if (latest.current === question) setState((known) => unlessSame(known, { ...known, ...answer }));
+    }, [read]);
+
     useEffect(() => {
         if (!enabled) return;
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
-        async function ask() {
-            if (!changing.current) {
-                const question = ++latest.current;
-                const answer = await read().then(
-                    (value) => ({ value, failed: false }),
-                    () => ({ failed: true }),
-                );
-                if (latest.current === question) setState((known) => unlessSame(known, { ...known, ...answer }));
-            }
-            if (!over) timer = setTimeout(ask, pause);
+        async function goOn() {
+            if (!changing.current && mayAskForNews()) await ask();
+            if (!over) timer = setTimeout(goOn, pause);
         }
-        void ask();
+        void goOn();
         return () => {
             over = true;
             latest.current++;
             clearTimeout(timer);
         };
-    }, [read, pause, enabled]);
+    }, [ask, pause, enabled]);
 
     const change = useCallback(async (step: () => Promise<T>) => {
         changing.current = true;
@@ -47,7 +51,7 @@ export function useWatch<T>(read: () => Promise<T>, pause: number, enabled: bool
         }
     }, []);
 
-    return { ...state, change };
+    return { ...state, ask, change };
 }
 
 // Most answers bring nothing new, and then nothing is rendered.

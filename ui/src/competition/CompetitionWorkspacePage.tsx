@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
 import type { Roster } from '../client/records';
+import { ConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { ScoreExchange } from '../exchange/ScoreExchange';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
 import { programsWithStarts } from './programs';
@@ -120,28 +121,30 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                     Закрыть состав
                 </button>
                 <div className="desktop-event-content">
-                    <ScoreExchange
-                        roster={roster}
-                        summarized={shown !== 'exchange'}
-                        onOpen={saving ? undefined : () => showWithFocus('exchange')}
-                    >
-                        {sections.map(
-                            (section) =>
-                                // Editors of programs hold unsaved work and stay; other pages start anew each time.
-                                (section.id === shown || 'Editor' in section) && (
-                                    <section
-                                        key={section.id}
-                                        className="desktop-event-panel"
-                                        id={sectionElementId(section.id)}
-                                        aria-label={section.title}
-                                        tabIndex={-1}
-                                        hidden={section.id !== shown}
-                                    >
-                                        {renderContent(section)}
-                                    </section>
-                                ),
-                        )}
-                    </ScoreExchange>
+                    <ConfirmedStarts roster={roster}>
+                        <ScoreExchange
+                            roster={roster}
+                            summarized={shown !== 'exchange'}
+                            onOpen={saving ? undefined : () => showWithFocus('exchange')}
+                        >
+                            {sections.map(
+                                (section) =>
+                                    // Editors of programs hold unsaved work and stay; other pages start anew each time.
+                                    (section.id === shown || 'Editor' in section) && (
+                                        <section
+                                            key={section.id}
+                                            className="desktop-event-panel"
+                                            id={sectionElementId(section.id)}
+                                            aria-label={section.title}
+                                            tabIndex={-1}
+                                            hidden={section.id !== shown}
+                                        >
+                                            {renderContent(section)}
+                                        </section>
+                                    ),
+                            )}
+                        </ScoreExchange>
+                    </ConfirmedStarts>
                 </div>
             </div>
         </section>

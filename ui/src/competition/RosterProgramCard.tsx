@@ -1,20 +1,22 @@
 import { memo } from 'react';
 import { formatDay } from '../base/times';
-import type { RosterEntry, RosterProgram, RosterStart } from '../client/records';
+import type { DrawItem, DrawLanConfirmed, RosterEntry, RosterProgram, RosterStart } from '../client/records';
 import { hasRules } from './programs';
 import type { PageProps } from './sections';
 
 interface Props extends Pick<PageProps, 'saving' | 'onOpen'> {
     program: RosterProgram;
     entries: RosterEntry[];
+    confirmed?: DrawLanConfirmed; // by the coordinator
+    confirmedStarts?: DrawItem[]; // of it, when they can be shown with these entries
     formatTime: (instant: string) => string;
 }
 
 export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
-    const { program, entries, formatTime, saving, onOpen } = props;
+    const { program, entries, confirmed, confirmedStarts, formatTime, saving, onOpen } = props;
     const titleId = `program-${program.id}`;
     const classNames = new Map(program.classes.map(({ id, name }) => [id, name]));
-    const starts = new Map(program.draw?.items.map((start) => [start.performanceId, start]));
+    const starts = new Map((confirmedStarts ?? program.draw?.items)?.map((start) => [start.performanceId, start]));
     const startOf = (entry: RosterEntry) => starts.get(entry.performanceId ?? '');
     const positionOf = (entry: RosterEntry) => startOf(entry)?.position ?? Number.MAX_VALUE;
     const ordered = [...entries].sort((a, b) => positionOf(a) - positionOf(b));
@@ -29,6 +31,9 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
                             .filter(Boolean)
                             .join(' · ')}
                     </p>
+                    {confirmed && (
+                        <p className="muted">Подтверждённый лист координатора · редакция {confirmed.revision}</p>
+                    )}
                 </div>
                 {hasRules(program) && entries.length > 0 && (
                     <div className="draw-actions">
@@ -62,7 +67,9 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
                                 <th scope="col">Всадник</th>
                                 <th scope="col">Лошадь</th>
                                 <th scope="col">Зачёт</th>
-                                {starts.size > 0 && <th scope="col">Старт из пакета</th>}
+                                {starts.size > 0 && (
+                                    <th scope="col">{confirmedStarts ? 'Подтверждённый старт' : 'Старт из пакета'}</th>
+                                )}
                             </tr>
                         </thead>
                         <tbody>

@@ -1,10 +1,17 @@
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { hoursAndMinutes, instantFormatter, unknownTime } from '../base/times';
+import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import type { DrawLanConfirmed, RosterEntry } from '../client/records';
 import type { PageProps } from './sections';
 import { RosterProgramCard } from './RosterProgramCard';
 import { prepareSearch } from './search';
 
 export function RosterSection({ roster, saving, onOpen, keptSearch }: PageProps) {
+    const { confirmed } = useConfirmedStarts();
+    const fitting = useMemo(
+        () => [...confirmed.values()].filter((list) => namesOnlyOwnPairs(list, roster.entries)),
+        [confirmed, roster],
+    );
     const [text, setText] = useState(keptSearch.current);
     const input = useRef<HTMLInputElement>(null);
     const search = useMemo(() => prepareSearch(roster), [roster]);
@@ -69,6 +76,8 @@ export function RosterSection({ roster, saving, onOpen, keptSearch }: PageProps)
                     key={program.id}
                     program={program}
                     entries={entries}
+                    confirmed={confirmed.get(program.id)}
+                    confirmedStarts={fitting.find(({ programId }) => programId === program.id)?.list.items}
                     formatTime={formatTime}
                     saving={saving}
                     onOpen={onOpen}
@@ -76,4 +85,10 @@ export function RosterSection({ roster, saving, onOpen, keptSearch }: PageProps)
             ))}
         </>
     );
+}
+
+// Otherwise the coordinator has another roster, and this one's own starts are shown.
+function namesOnlyOwnPairs({ programId, list }: DrawLanConfirmed, entries: RosterEntry[]): boolean {
+    const own = new Set(entries.filter((entry) => entry.programId === programId).map((entry) => entry.performanceId));
+    return list.items.every(({ performanceId }) => own.has(performanceId));
 }

@@ -5,11 +5,11 @@ import { BackupReadinessPanel } from '../backup/BackupReadinessPanel';
 import type { Roster, RosterProgram } from '../client/records';
 import { DrawPage } from '../draw/DrawPage';
 import { ExchangePage } from '../exchange/ExchangePage';
-import { ReportsPage } from '../reports/ReportsPage';
 import { ResultsEditor } from '../results/ResultsEditor';
 import { ComparisonSection } from './ComparisonSection';
 import { CompetitionOverview } from './CompetitionOverview';
 import { icons } from './icons';
+import { ReportsSection } from './ReportsSection';
 import { RosterSection } from './RosterSection';
 
 export type ProgramSectionId = 'draw' | 'results';
@@ -46,7 +46,7 @@ export const sections: Section[] = [
     { id: 'compare', title: 'Сравнение выгрузок', Page: ComparisonSection },
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
     { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
-    { id: 'reports', title: 'Выгрузки', icon: icons.sheet, Page: ReportsPage },
+    { id: 'reports', title: 'Выгрузки', icon: icons.sheet, Page: ReportsSection },
     { id: 'exchange', title: 'Обмен', icon: icons.arrows, Page: ExchangePage },
     { id: 'backup', title: 'Резервные копии', icon: icons.box, Page: BackupReadinessPanel },
 ];

@@ -1,11 +1,14 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { useDrawApi } from '../client/draw';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
-import { leadTo } from '../controls/focus';
+import { LanDrawPanel } from '../coordination/LanDrawPanel';
+import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { leadTo, useLaterFocus } from '../controls/focus';
+import { ReportsPage } from '../reports/ReportsPage';
 import { OrderForm } from './OrderForm';
 import { findMissingStarts, makeProposal, textsOfSavedOrder, type OrderTexts } from './orderTexts';
 import { SaveForm } from './SaveForm';
@@ -53,8 +56,8 @@ interface Props extends EditorProps {
     saved: ProgramDraw;
 }
 
-function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }: Props) {
-    const { previewDesktopDraw, saveDesktopDraw } = useDrawApi();
+function DrawWorkspace({ roster, program, visible, saving, onSavingChange, draw, saved }: Props) {
+    const { getDesktopDraw, previewDesktopDraw, saveDesktopDraw } = useDrawApi();
     const { timezone } = roster.competition;
     const previewAction = useAction();
     const saveAction = useAction({ onBusyChange: onSavingChange });
@@ -62,6 +65,10 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
     const [manualOrder, setManualOrder] = useState<string[] | null>(null);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
     const [justSaved, setJustSaved] = useState(false);
+    const confirmed = useConfirmedStarts().confirmed.get(program.id);
+    const [exporting, setExporting] = useState(false); // the confirmed list
+    const exportButton = useRef<HTMLButtonElement>(null);
+    const focusLater = useLaterFocus();
 
     const savedTexts = useMemo(() => textsOfSavedOrder(saved, program, timezone), [saved, program, timezone]);
     const ownTexts = typed ?? savedTexts;
@@ -110,68 +117,115 @@ function DrawWorkspace({ roster, program, saving, onSavingChange, draw, saved }:
         );
     }
 
+    async function refresh() {
+        const newest = await getDesktopDraw(program.id);
+        draw.replace(newest);
+        return newest.revision;
+    }
+
     const titleId = `draw-${program.id}`;
     const prepareId = `draw-prepare-${program.id}`;
     const isComplete = !saved.current || findMissingStarts(saved.current, saved.rows).length === 0;
     const known = { roster, program, rows: saved.rows, revision: saved.revision };
-    const lists = <StartListDocument {...known} list={saved.current} printDisabled={saving} />;
+    const lists = <StartListDocument {...known} list={saved.current} printDisabled={saving} printTarget={!exporting} />;
     return (
-        <section className="draw-workspace" aria-labelledby={titleId}>
-            <header className="draw-controls" ref={justSaved ? leadTo : null} tabIndex={-1}>
-                <h3 id={titleId}>{program.name}</h3>
-                <LoadProblem draw={draw} />
-                {justSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
-            </header>
-            {saved.current && lists}
-            {saved.revision > 0 && isComplete && (
-                <TransferFileForm
-                    key={saved.revision}
-                    programId={program.id}
-                    newest={saved.revision}
-                    disabled={busy}
-                    onBusyChange={onSavingChange}
+        <>
+            {exporting && (
+                <ReportsPage
+                    roster={roster}
+                    coordinatorProgramId={program.id}
+                    onBack={() => {
+                        setExporting(false);
+                        focusLater(() => exportButton.current);
+                    }}
+                    onSavingChange={onSavingChange}
                 />
             )}
-            <OrderForm
-                roster={roster}
-                program={program}
-                rows={saved.rows}
-                texts={texts}
-                onType={(changed) => {
-                    discardPreview();
-                    setTyped({ ...ownTexts, ...changed });
-                }}
-                gapsFixed={gapsFixed}
-                manualOrder={manualOrder}
-                onManualOrderChange={(order) => {
-                    discardPreview();
-                    setManualOrder(order);
-                }}
-                knownList={preview?.list ?? saved.current}
-                disabled={busy}
-                submitId={prepareId}
-                status={previewAction.status}
-                onSubmit={prepare}
-            >
-                <ActionProblem action={previewAction} />
-                {!preview && <ActionProblem action={saveAction} />}
-            </OrderForm>
-            {preview && (
-                <section className="draw-preview" aria-label="Предпросмотр" ref={leadTo} tabIndex={-1}>
-                    <StartListDocument {...known} list={preview.list} mode="preview" />
-                    <SaveForm
-                        replaces={saved.current !== null}
+            <section className="draw-workspace" aria-labelledby={titleId} hidden={exporting}>
+                <header className="draw-controls" ref={justSaved ? leadTo : null} tabIndex={-1}>
+                    <h3 id={titleId}>{program.name}</h3>
+                    <LoadProblem draw={draw} />
+                    {justSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
+                </header>
+                {confirmed && (
+                    <div className="draw-controls">
+                        <StartListDocument
+                            {...known}
+                            list={confirmed.list}
+                            revision={confirmed.revision}
+                            mode="confirmed"
+                        />
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={busy}
+                            ref={exportButton}
+                            onClick={() => setExporting(true)}
+                        >
+                            Выгрузить подтверждённый лист
+                        </button>
+                    </div>
+                )}
+                {saved.current && lists}
+                {saved.revision > 0 && isComplete && (
+                    <TransferFileForm
+                        key={saved.revision}
+                        programId={program.id}
+                        newest={saved.revision}
                         disabled={busy}
-                        action={saveAction}
-                        onSubmit={(reason, replaceConfirmed) => save(preview, reason, replaceConfirmed)}
-                        onCancel={() => {
-                            discardPreview();
-                            document.getElementById(prepareId)?.focus();
-                        }}
+                        onBusyChange={onSavingChange}
                     />
-                </section>
-            )}
-            {!saved.current && lists}
-        </section>
+                )}
+                <LanDrawPanel
+                    roster={roster}
+                    program={program}
+                    saved={saved}
+                    visible={visible && !exporting}
+                    disabled={busy}
+                    onBusyChange={onSavingChange}
+                    onRefresh={refresh}
+                />
+                <OrderForm
+                    roster={roster}
+                    program={program}
+                    rows={saved.rows}
+                    texts={texts}
+                    onType={(changed) => {
+                        discardPreview();
+                        setTyped({ ...ownTexts, ...changed });
+                    }}
+                    gapsFixed={gapsFixed}
+                    manualOrder={manualOrder}
+                    onManualOrderChange={(order) => {
+                        discardPreview();
+                        setManualOrder(order);
+                    }}
+                    knownList={preview?.list ?? saved.current}
+                    disabled={busy}
+                    submitId={prepareId}
+                    status={previewAction.status}
+                    onSubmit={prepare}
+                >
+                    <ActionProblem action={previewAction} />
+                    {!preview && <ActionProblem action={saveAction} />}
+                </OrderForm>
+                {preview && (
+                    <section className="draw-preview" aria-label="Предпросмотр" ref={leadTo} tabIndex={-1}>
+                        <StartListDocument {...known} list={preview.list} mode="preview" />
+                        <SaveForm
+                            replaces={saved.current !== null}
+                            disabled={busy}
+                            action={saveAction}
+                            onSubmit={(reason, replaceConfirmed) => save(preview, reason, replaceConfirmed)}
+                            onCancel={() => {
+                                discardPreview();
+                                document.getElementById(prepareId)?.focus();
+                            }}
+                        />
+                    </section>
+                )}
+                {!saved.current && lists}
+            </section>
+        </>
     );
 }

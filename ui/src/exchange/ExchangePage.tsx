@@ -1,5 +1,7 @@
 import { programsWithStarts } from '../competition/programs';
 import type { PageProps } from '../competition/sections';
+import { ReceivingPanel } from '../coordination/ReceivingPanel';
+import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { LanExchangePanel } from './LanExchangePanel';
 import { useScoreLan } from './ScoreExchange';
 import { ScoreJournal } from './ScoreJournal';
@@ -7,9 +9,11 @@ import { ScoreJournal } from './ScoreJournal';
 // What goes from computer to computer: the marks here, the protocols of show jumping with the results of their programs.
 export function ExchangePage({ roster, saving, onSavingChange, onOpen }: PageProps) {
     const lan = useScoreLan();
+    const { supported } = useConfirmedStarts();
     const jumping = programsWithStarts(roster).filter((program) => program.discipline === 'show_jumping');
     return (
         <>
+            {supported && <ReceivingPanel disabled={saving} />}
             {jumping.length > 0 && (
                 <section className="card roster-program draw-controls" aria-labelledby="exchange-jumping">
                     <h3 id="exchange-jumping">Протоколы конкура</h3>
@@ -43,7 +47,7 @@ export function ExchangePage({ roster, saving, onSavingChange, onOpen }: PagePro
                     <ScoreJournal revision={lan.status?.revision} saving={saving} onSavingChange={onSavingChange} />
                 </>
             )}
-            {!lan && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}
+            {!supported && !lan && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}
         </>
     );
 }

@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { withoutPort } from '../base/addresses';
 import type { Arguments } from '../client/invoke';
 import type { ScoreLanStatus } from '../client/records';
 import { useWatch } from '../client/useWatch';
@@ -24,9 +25,6 @@ export function useLanExchange(kind: ExchangeKind, enabled: boolean): LanExchang
         stop: () => watched.change(() => invoke(`stop_desktop_${kind}_lan`).then(withoutPort)),
     };
 }
-
-// The program names the host with its port, which nobody types or reads.
-const withoutPort = (status: ScoreLanStatus) => ({ ...status, address: status.address?.replace(/:\d+$/, '') ?? null });
 
 const localNetwork: Carrier<ScoreLanStatus> = {
     title: 'Локальная сеть',

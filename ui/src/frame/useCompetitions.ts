@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { codedError, readErrorCode } from '../client/errors';
 import { prepareTimeZone } from '../client/invoke';
 import type { WorkspaceSlotOpening, WorkspaceSlotSummary } from '../client/records';
+import { withoutNews } from '../client/news';
 import { closeWorkspace, listWorkspaceSlots } from '../client/slots';
 import { useLoad } from '../client/useLoad';
 import { mayClose } from '../controls/unsaved';
@@ -73,7 +74,7 @@ export function useCompetitions() {
         setNotice(null);
         try {
             await runLocalOperation(async () => {
-                await closeWorkspace(workspace.epoch);
+                await withoutNews(() => closeWorkspace(workspace.epoch));
                 leave();
             });
         } catch (rejection) {

@@ -2,6 +2,7 @@
 
 import type { Answer, Arguments, CommandName } from '../../src/client/invoke';
 import type {
+    DrawLanFailoverState,
     DrawProposal,
     ErrorCode,
     ProgramDraw,
@@ -123,6 +124,15 @@ export const stoppedLan: ScoreLanStatus = {
     message: null,
 };
 
+export const noReserve: DrawLanFailoverState = {
+    protectedPrimary: false,
+    reserve: 'none',
+    awaitingReturn: false,
+    retired: false,
+    returned: false,
+    rearming: false,
+};
+
 const firstDraw: DrawProposal = {
     expectedRevision: 0,
     minRiderGap: 0,
@@ -193,6 +203,9 @@ export function startProgram(answers: Partial<Program> = {}) {
         lock_desktop_roster: () => null,
         get_desktop_score_lan: () => stoppedLan,
         get_desktop_jumping_lan: () => stoppedLan,
+        get_desktop_draw_lan_status: () => null,
+        get_desktop_draw_lan_failover_state: () => noReserve,
+        list_desktop_draw_lan_confirmed: () => [],
         get_desktop_readiness: () => ({
             appVersion: '0.1.0',
             schemaVersion: 12,

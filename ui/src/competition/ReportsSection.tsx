@@ -1,0 +1,7 @@
+import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { ReportsPage } from '../reports/ReportsPage';
+import type { PageProps } from './sections';
+
+export const ReportsSection = ({ roster, onSavingChange }: PageProps) => (
+    <ReportsPage roster={roster} coordinatorPrograms={useConfirmedStarts().confirmed} onSavingChange={onSavingChange} />
+);

@@ -1,0 +1,122 @@
+import { AddressInput } from '../controls/AddressInput';
+import type { Coordination } from './useCoordination';
+import { useWorkspaceInvoker } from '../client/workspace';
+
+interface Props {
+    id: string;
+    coordination: Coordination;
+    ownAddress: string;
+    onTypeAddress: (address: string) => void;
+    disabled: boolean;
+    startDisabled: boolean;
+    onRefresh: () => Promise<number>;
+    leadToCoordinator: () => void;
+}
+
+const states = {
+    normal: 'Координатор стартов работает.',
+    protected: 'Координатор стартов работает с резервом.',
+    relay: 'Приём от основного компьютера включён.',
+    promoted: 'Резервный координатор стартов работает.',
+};
+
+// The coordinator on this computer: running, or what it takes to start it.
+export function CoordinatorFields(props: Props) {
+    const { id, coordination, ownAddress, onTypeAddress, disabled, startDisabled, onRefresh, leadToCoordinator } =
+        props;
+    const { roles, run, change } = coordination;
+    const invoke = useWorkspaceInvoker();
+    const hintId = `${id}hint`;
+    const address = ownAddress.trim();
+    const coordinator = roles?.coordinator;
+    const failover = roles?.failover;
+    const mayStart = failover?.reserve === 'none' && !failover.protectedPrimary;
+
+    async function start() {
+        const started = await change(['Запускаем координатор…', 'Не удалось запустить координатор.'], async () => {
+            await invoke('start_desktop_draw_lan', { address });
+        });
+        if (started) leadToCoordinator();
+    }
+
+    async function stop() {
+        const stopped = await change(['Останавливаем координатор…', 'Не удалось остановить координатор.'], async () => {
+            await invoke('stop_desktop_draw_lan');
+            return 'Координатор остановлен.';
+        });
+        if (stopped) leadToCoordinator();
+    }
+
+    const refresh = () =>
+        run(['Читаем действующий стартовый лист…', 'Не удалось обновить стартовый лист.'], async () => {
+            const revision = await onRefresh();
+            if (revision === 0) return 'Сохранённой локальной редакции пока нет.';
+            return `Показана редакция ${revision}. Параметры черновика сохранены.`;
+        });
+
+    const isReserve = coordinator?.mode === 'relay';
+    return (
+        <fieldset id={id} disabled={disabled}>
+            <legend>Координатор стартов на этом компьютере</legend>
+            {coordinator ? (
+                <div className="draw-controls">
+                    <p role="status">
+                        {coordinator.mode === 'promoted' && failover?.returned
+                            ? 'Основной координатор стартов работает.'
+                            : states[coordinator.mode]}
+                    </p>
+                    <dl className="lan-access">
+                        <dt>{isReserve ? 'Адрес резерва' : 'Адрес координатора'}</dt>
+                        <dd>
+                            <code>{coordinator.address}</code>
+                        </dd>
+                        <dt>{isReserve ? 'Код резерва — только для основного компьютера' : 'Код допуска'}</dt>
+                        <dd>
+                            <code>{coordinator.code}</code>
+                        </dd>
+                    </dl>
+                    {(coordinator.mode === 'protected' || coordinator.mode === 'promoted') && (
+                        <p className="muted">
+                            Подтверждённый порядок загружается через «Получение подтверждённых стартов». Сохранённые на
+                            этом компьютере редакции можно предложить координатору.
+                        </p>
+                    )}
+                    <div className="draw-actions">
+                        {coordinator.mode === 'normal' && (
+                            <button type="button" className="button-secondary" onClick={refresh}>
+                                Обновить стартовый лист
+                            </button>
+                        )}
+                        <button type="button" className="button-secondary" onClick={stop}>
+                            {isReserve ? 'Остановить приём на резерве' : 'Остановить координатор'}
+                        </button>
+                    </div>
+                </div>
+            ) : (
+                !failover?.retired && (
+                    <form
+                        className="draw-controls"
+                        onSubmit={(event) => {
+                            event.preventDefault();
+                            if (mayStart) void start();
+                        }}
+                    >
+                        <label>
+                            IPv4-адрес этого компьютера
+                            <AddressInput
+                                placeholder="192.168.1.20"
+                                aria-describedby={hintId}
+                                value={ownAddress}
+                                onChange={(event) => onTypeAddress(event.target.value)}
+                            />
+                        </label>
+                        <p className="muted" id={hintId}>
+                            IPv4-адрес указан в свойствах подключения Windows.
+                        </p>
+                        {mayStart && <button disabled={address === '' || startDisabled}>Запустить координатор</button>}
+                    </form>
+                )
+            )}
+        </fieldset>
+    );
+}

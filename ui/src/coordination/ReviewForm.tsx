@@ -1,0 +1,188 @@
+import { useEffect, useState } from 'react';
+import { isAccessCode } from '../base/codes';
+import type { DrawRow, Roster, RosterProgram } from '../client/records';
+import { AddressInput } from '../controls/AddressInput';
+import { CodeInput } from '../controls/CodeInput';
+import { leadTo } from '../controls/focus';
+import { StartListDocument } from '../draw/StartListDocument';
+import type { Coordination } from './useCoordination';
+import type { Proposal, Review } from './useProposal';
+
+interface Props {
+    roster: Roster;
+    program: RosterProgram;
+    rows: DrawRow[];
+    proposal: Proposal;
+    review: Review;
+    coordination: Coordination;
+    visible: boolean;
+    disabled: boolean;
+}
+
+// Both orders side by side: the coordinator's own, and the one that would take its place.
+export function ReviewForm({ roster, program, rows, proposal, review, coordination, visible, disabled }: Props) {
+    const { sentReason, reason, setReason, agreed, setAgreed, recipient, compare, confirm, release, close } = proposal;
+    const { action, setNotice } = coordination;
+    const secondsLeft = useSecondsLeft(review.deadline, visible);
+    const mayGiveUp = action.problem !== null || secondsLeft === 0;
+    const reachable = recipient !== null && recipient.address !== '' && isAccessCode(recipient.code);
+    const list = { roster, program, rows, revision: review.revision, mode: 'preview' } as const;
+
+    function goBack() {
+        close();
+        action.setProblem(null);
+        setNotice('Локальная редакция доступна. Сверка на координаторе истечёт в назначенный срок.');
+    }
+
+    return (
+        <div
+            className="draw-controls"
+            role="group"
+            aria-label="Сверка стартовых листов"
+            key={review.lists.leaseId}
+            ref={leadTo}
+            tabIndex={-1}
+        >
+            <section className="draw-controls" aria-label="Стартовый лист координатора">
+                <h4>Текущий порядок на координаторе</h4>
+                {review.lists.current ? (
+                    <StartListDocument {...list} list={review.lists.current} />
+                ) : (
+                    <p>У координатора пока нет стартового листа.</p>
+                )}
+            </section>
+            <section className="draw-controls" aria-label="Предложенный локальный стартовый лист">
+                <h4>Предлагаемый порядок · локальная редакция {review.revision}</h4>
+                <StartListDocument {...list} list={review.lists.proposed} />
+            </section>
+            <form
+                className="draw-controls"
+                onSubmit={(event) => {
+                    event.preventDefault();
+                    void confirm();
+                }}
+            >
+                {sentReason === null ? (
+                    <>
+                        <p>{secondsLeft > 0 ? `До окончания сверки — ${secondsLeft} с.` : 'Срок сверки истёк.'}</p>
+                        <fieldset className="draw-controls" disabled={disabled || secondsLeft === 0}>
+                            <legend>Подтверждение передачи</legend>
+                            <label>
+                                Причина изменения порядка на координаторе
+                                <textarea
+                                    rows={3}
+                                    required
+                                    maxLength={500}
+                                    value={reason}
+                                    onChange={(event) => setReason(event.target.value)}
+                                />
+                            </label>
+                            <label className="draw-confirmation">
+                                <input
+                                    type="checkbox"
+                                    checked={agreed}
+                                    onChange={(event) => setAgreed(event.target.checked)}
+                                />
+                                Подтверждаю перенос предложенного порядка на координатор
+                            </label>
+                            <button disabled={!reachable || !agreed || reason.trim() === ''}>
+                                Подтвердить передачу
+                            </button>
+                        </fieldset>
+                        <div className="draw-actions">
+                            {mayGiveUp && (
+                                <button
+                                    type="button"
+                                    className="button-secondary"
+                                    disabled={disabled}
+                                    onClick={() => compare(review)}
+                                >
+                                    Запросить новую сверку
+                                </button>
+                            )}
+                            <button
+                                type="button"
+                                className="button-secondary"
+                                disabled={disabled}
+                                onClick={() => release(review)}
+                            >
+                                Освободить сверку
+                            </button>
+                            {mayGiveUp && (
+                                <button type="button" className="button-secondary" disabled={disabled} onClick={goBack}>
+                                    Вернуться к выбору редакции
+                                </button>
+                            )}
+                        </div>
+                    </>
+                ) : (
+                    <AwaitedAnswer
+                        proposal={proposal}
+                        review={review}
+                        coordination={coordination}
+                        disabled={disabled}
+                        reachable={reachable}
+                    />
+                )}
+            </form>
+        </div>
+    );
+}
+
+interface AwaitedAnswerProps extends Pick<Props, 'proposal' | 'review' | 'coordination' | 'disabled'> {
+    reachable: boolean;
+}
+
+// The coordinator may have saved the order or not. Only it can tell, and it may be on another computer by now.
+function AwaitedAnswer({ proposal, review, coordination: { action }, disabled, reachable }: AwaitedAnswerProps) {
+    const { sentReason, renewed, setRenewed, newAddressId } = proposal;
+    return (
+        <>
+            {!action.busy && (
+                <p role="status">
+                    Координатор мог сохранить эту редакцию. Повторите подтверждение, чтобы узнать результат.
+                </p>
+            )}
+            <p>Причина подтверждения · {sentReason}</p>
+            <fieldset className="draw-controls" disabled={disabled}>
+                <legend>Подключение к координатору</legend>
+                <label>
+                    Новый IPv4-адрес при смене координатора
+                    <AddressInput
+                        {...action.field(newAddressId)}
+                        value={renewed.address}
+                        onChange={(event) => setRenewed({ ...renewed, address: event.target.value })}
+                    />
+                </label>
+                <label>
+                    Новый код допуска, если координатор перезапущен
+                    <CodeInput
+                        required={false}
+                        maxLength={22}
+                        value={renewed.code}
+                        onChange={(event) => setRenewed({ ...renewed, code: event.target.value })}
+                    />
+                </label>
+                <p className="muted">
+                    {review.address
+                        ? 'Если координатор сменился, укажите новый адрес и код. Пустые поля сохраняют прежнее подключение.'
+                        : 'Введите адрес и код нового координатора, чтобы повторить подтверждение.'}
+                </p>
+                <button disabled={!reachable}>Повторить подтверждение</button>
+            </fieldset>
+        </>
+    );
+}
+
+// Counts down while it is looked at.
+function useSecondsLeft(deadline: number, visible: boolean): number {
+    const [now, setNow] = useState(() => performance.now());
+    useEffect(() => {
+        if (!visible) return;
+        const tick = () => setNow(performance.now());
+        tick();
+        const timer = setInterval(tick, 500);
+        return () => clearInterval(timer);
+    }, [deadline, visible]);
+    return Math.max(0, Math.ceil((deadline - now) / 1000));
+}

@@ -1,0 +1,50 @@
+import { useCallback, useState } from 'react';
+import { withoutPort } from '../base/addresses';
+import type { DrawLanEndpoint, DrawLanFailoverState } from '../client/records';
+import { useAction, type Action, type Problem } from '../client/useAction';
+import { useWatch } from '../client/useWatch';
+import { useWorkspaceInvoker } from '../client/workspace';
+
+export interface Roles {
+    coordinator: DrawLanEndpoint | null; // the one that runs on this computer
+    failover: DrawLanFailoverState;
+}
+
+type Texts = [status: string, failure: string | ((rejection: unknown) => string | Problem)];
+
+// Does what the user asks. The steps answer what to tell the user then.
+export type Run = (texts: Texts, steps: () => Promise<string | void>) => Promise<boolean>;
+
+export interface Coordination {
+    action: Action;
+    notice?: string;
+    setNotice: (notice?: string) => void;
+    roles?: Roles; // until they are known, nothing about them can be changed
+    failed: boolean; // they could not be read
+    check: () => Promise<void>; // reads them now
+    run: Run;
+    change: Run; // steps that change the roles, as far as they get
+}
+
+// What this computer is among those of the office that share one start order, and the one action at a time that goes on.
+// The roles change by themselves too, as when the coordinator connects to this computer as its reserve.
+export function useCoordination(visible: boolean, onBusyChange: (busy: boolean) => void): Coordination {
+    const invoke = useWorkspaceInvoker();
+    const read = useCallback(async () => {
+        const [coordinator, failover] = await Promise.all([
+            invoke('get_desktop_draw_lan_status'),
+            invoke('get_desktop_draw_lan_failover_state'),
+        ]);
+        return { coordinator: coordinator && withoutPort(coordinator), failover };
+    }, [invoke]);
+    const { value: roles, failed, ask: check } = useWatch(read, 3000, visible);
+    const action = useAction({ onBusyChange });
+    const [notice, setNotice] = useState<string>();
+
+    const run: Run = ([status, failure], steps) => {
+        setNotice(undefined);
+        return action.run({ status, failure }, async () => setNotice((await steps()) ?? undefined));
+    };
+    const change: Run = (texts, steps) => run(texts, () => steps().finally(check));
+    return { action, notice, setNotice, roles, failed, check, run, change };
+}

@@ -1,0 +1,145 @@
+import { useState } from 'react';
+import { codedError, readErrorCode, readErrorMessage } from '../client/errors';
+import type { LanDrawResponse } from '../client/records';
+import { useWorkspaceInvoker } from '../client/workspace';
+import type { Coordinator } from './ConfirmedStarts';
+import type { Run } from './useCoordination';
+
+interface Transfer extends Coordinator {
+    revision: number; // of the start lists saved on this computer
+}
+
+export interface Review extends Transfer {
+    lists: Extract<LanDrawResponse, { kind: 'preview' }>;
+    deadline: number; // by the page's own clock
+}
+
+const nowhere: Coordinator = { address: '', code: '' };
+
+// With these the coordinator has not taken the order, nor will it when the same is sent again.
+const refusals = new Set([
+    'draw_lan_lease_expired',
+    'draw_lan_conflict',
+    'draw_stale',
+    'draw_input_invalid',
+    'draw_confirmation_required',
+]);
+
+export type Proposal = ReturnType<typeof useProposal>;
+
+// Offers a start list of this computer to the coordinator: first both lists are compared, under a lease of the coordinator,
+// and then the transfer is confirmed. A confirmation without an answer is kept until the coordinator tells what became of it.
+export function useProposal(programId: string, run: Run) {
+    const invoke = useWorkspaceInvoker();
+    const [target, setTarget] = useState(nowhere);
+    const [review, setReview] = useState<Review | null>(null);
+    const [reason, setReason] = useState('');
+    const [agreed, setAgreed] = useState(false);
+    const [sentReason, setSentReason] = useState<string | null>(null);
+    const [renewed, setRenewed] = useState(nowhere); // the coordinator may have moved, or begun anew, since it was asked
+
+    const newAddressId = `lan-new-address-${programId}`;
+
+    // A new address goes with a new code, since each start of a coordinator has its own.
+    const newAddress = renewed.address.trim();
+    const newCode = renewed.code.trim();
+    const recipient = review && {
+        address: newAddress || review.address,
+        code: newAddress || newCode ? newCode : review.code,
+    };
+
+    function forgetAnswer() {
+        setSentReason(null);
+        setRenewed(nowhere);
+        setAgreed(false);
+    }
+
+    function close() {
+        setReview(null);
+        setReason('');
+        forgetAnswer();
+    }
+
+    function finish(revision: number) {
+        close();
+        return `Координатор сохранил стартовый лист. Редакция ${revision}.`;
+    }
+
+    const compare = ({ address, code, revision }: Transfer) =>
+        run(['Запрашиваем сверку…', 'Не удалось получить стартовые листы для сверки.'], async () => {
+            const askedAt = performance.now();
+            const lists = await invoke('preview_desktop_draw_lan', { address, code, programId, revision });
+            if (lists.kind === 'saved') return finish(lists.revision);
+            if (lists.kind !== 'preview')
+                throw codedError('unexpected_answer', 'Координатор не предоставил листы для сверки.');
+            setReview({ address, code, revision, lists, deadline: askedAt + lists.validForSeconds * 1000 });
+            forgetAnswer();
+        });
+
+    function confirm() {
+        if (!review || !recipient) return;
+        const sent = sentReason ?? reason.trim();
+        setSentReason(sent);
+        const explain = (rejection: unknown) => {
+            const code = readErrorCode(rejection) ?? '';
+            const text = readErrorMessage(rejection, 'Ответ о сохранении не получен.');
+            // A mistyped address says nothing about the confirmation that may have arrived earlier.
+            if (code === 'draw_input_invalid' && newAddress) return { text, field: newAddressId };
+            if (refusals.has(code)) {
+                if (newCode) {
+                    setTarget(recipient);
+                    setReview({ ...review, ...recipient });
+                }
+                forgetAnswer();
+            }
+            return text;
+        };
+        return run(['Отправляем подтверждение…', explain], async () => {
+            const { revision, lists } = review;
+            const order = { programId, revision, leaseId: lists.leaseId, reason: sent };
+            const answer = await invoke('confirm_desktop_draw_lan', { ...recipient, ...order });
+            if (answer.kind !== 'saved')
+                throw codedError('unexpected_answer', 'Координатор не подтвердил сохранение стартового листа.');
+            setTarget(recipient);
+            return finish(answer.revision);
+        });
+    }
+
+    const release = ({ address, code, lists: { leaseId } }: Review) =>
+        run(['Освобождаем сверку…', 'Не удалось освободить сверку.'], async () => {
+            const answer = await invoke('release_desktop_draw_lan', { address, code, programId, leaseId });
+            if (answer.kind === 'saved') return finish(answer.revision);
+            if (answer.kind !== 'released')
+                throw codedError('unexpected_answer', 'Координатор не подтвердил освобождение сверки.');
+            close();
+            return 'Сверка освобождена. Локальная редакция доступна.';
+        });
+
+    // This computer has another part from now on, and its coordinator another address.
+    function leaveCoordinator() {
+        setTarget(nowhere);
+        if (sentReason === null) return close();
+        setReview(review && { ...review, ...nowhere });
+        setRenewed(nowhere);
+    }
+
+    return {
+        target,
+        setTarget,
+        review,
+        reason,
+        setReason,
+        agreed,
+        setAgreed,
+        sentReason, // of the confirmation whose answer is awaited, or was lost
+        renewed,
+        setRenewed,
+        newAddressId, // of its input
+        recipient,
+        compare,
+        confirm,
+        release,
+        close,
+        leaveCoordinator,
+    };
+}

@@ -1,0 +1,80 @@
+import { useId, useState } from 'react';
+import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
+import { FilePicker } from '../controls/FilePicker';
+
+interface Props {
+    label: string;
+    extension: string;
+    confirmation?: string; // to be ticked for each file anew
+    button: string;
+    disabled: boolean;
+    onSubmit: (file: File) => void;
+}
+
+// A file that was carried here from another computer, and what is done with it.
+export function FileStep({ label, extension, confirmation, button, disabled, onSubmit }: Props) {
+    const [file, setFile] = useState<File>();
+    const [problem, setProblem] = useState<string | null>(null);
+    const [confirmed, setConfirmed] = useState(false);
+    const id = useId();
+    const problemId = `${id}problem`;
+
+    function submit() {
+        const found = findFileProblem(file, {
+            extension,
+            maxBytes: MAX_UPLOAD_BYTES,
+            wrongType: `Выберите файл ${extension}.`,
+            empty: 'Выбранный файл пуст.',
+            tooLarge: 'Размер файла превышает 64 МиБ.',
+        });
+        setProblem(found);
+        if (found) document.getElementById(id)?.focus();
+        else onSubmit(file!);
+    }
+
+    return (
+        <form
+            className="draw-controls"
+            noValidate
+            onSubmit={(event) => {
+                event.preventDefault();
+                submit();
+            }}
+        >
+            <div>
+                <label htmlFor={id}>
+                    {label} ({extension})
+                </label>
+                <FilePicker
+                    id={id}
+                    accept={extension}
+                    required
+                    disabled={disabled}
+                    aria-invalid={problem !== null || undefined}
+                    aria-describedby={problem ? problemId : undefined}
+                    onChange={(event) => {
+                        setFile(event.target.files?.[0]);
+                        setProblem(null);
+                        setConfirmed(false);
+                    }}
+                />
+                {problem && (
+                    <p className="error" role="alert" id={problemId}>
+                        {problem}
+                    </p>
+                )}
+            </div>
+            {confirmation && (
+                <label className="draw-confirmation">
+                    <input
+                        type="checkbox"
+                        checked={confirmed}
+                        onChange={(event) => setConfirmed(event.target.checked)}
+                    />
+                    {confirmation}
+                </label>
+            )}
+            <button disabled={disabled || (confirmation !== undefined && !confirmed)}>{button}</button>
+        </form>
+    );
+}

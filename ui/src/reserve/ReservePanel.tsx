@@ -1,0 +1,209 @@
+import { useState } from 'react';
+import { isAccessCode } from '../base/codes';
+import { AddressInput } from '../controls/AddressInput';
+import { CodeInput } from '../controls/CodeInput';
+import type { Roles } from '../coordination/useCoordination';
+import { FileStep } from './FileStep';
+import { RearmSection } from './RearmSection';
+import { ReturnSection } from './ReturnSection';
+import { SavedCopy } from './SavedCopy';
+import type { Reserve } from './useReserve';
+
+export interface StepProps {
+    roles: Roles;
+    reserve: Reserve;
+    disabled: boolean;
+}
+
+// A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
+export function ReservePanel(props: StepProps) {
+    const { roles, reserve, disabled } = props;
+    const { coordinator, failover } = roles;
+    const { protectedPrimary, awaitingReturn, retired, returned, rearming } = failover;
+    const role = failover.reserve;
+    const [opened, setOpened] = useState(false);
+    const involved = role !== 'none' || awaitingReturn || rearming;
+    const mayTakeOver = role === 'paired' || role === 'promoted';
+
+    return (
+        <details
+            className="lan-details"
+            open={involved || opened}
+            onToggle={(event) => setOpened(event.currentTarget.open)}
+        >
+            <summary>Резервный компьютер</summary>
+            <div className="draw-controls">
+                {role === 'none' && !protectedPrimary && (
+                    <p className="muted">
+                        Запустите координатор на основном компьютере и создайте свежую копию в разделе «Резервные
+                        копии». На резервном откройте тот же состав и загрузите эту копию.
+                    </p>
+                )}
+                {protectedPrimary && !returned && !rearming && (
+                    <p role="status">Для этого компьютера настроена работа с резервом.</p>
+                )}
+                {role === 'prepared' && (
+                    <>
+                        <p role="status">Копия готова. Подключите основной компьютер к резерву.</p>
+                        <p className="muted">
+                            Если на основном компьютере появились новые старты после создания копии, подготовьте свежую
+                            копию в отдельном профиле Windows.
+                        </p>
+                    </>
+                )}
+                {role === 'paired' && (
+                    <p role="status">Резерв привязан к основному компьютеру и готов к переключению.</p>
+                )}
+                {role === 'promoted' && !retired && !returned && (
+                    <p role="status">Этот компьютер назначен резервным координатором.</p>
+                )}
+                {retired && <p role="status">Резерв завершил работу координатора.</p>}
+                {returned && <p role="status">Журнал принят на основном компьютере.</p>}
+                {role !== 'none' && (
+                    <p className="muted">
+                        «Резервные копии» сохраняет локальный состав и полученные листы. Журнал резерва хранится
+                        отдельно.
+                    </p>
+                )}
+                {coordinator?.mode === 'normal' && (
+                    <p className="muted">
+                        Перед подключением резерва остановите обычный координатор, чтобы его стартовые редакции
+                        совпадали с копией.
+                    </p>
+                )}
+                {!coordinator && <RearmSection {...props} />}
+                {!coordinator && role === 'none' && !protectedPrimary && (
+                    <fieldset disabled={disabled}>
+                        <legend>На резервном компьютере</legend>
+                        <FileStep
+                            label="Файл копии координатора"
+                            extension=".trevalon-backup"
+                            button="Подготовить резерв из копии"
+                            disabled={disabled}
+                            onSubmit={reserve.prepare}
+                        />
+                    </fieldset>
+                )}
+                {mayTakeOver && !retired && (
+                    <fieldset className="draw-controls" disabled={disabled}>
+                        <legend>Копия подтверждённых стартов</legend>
+                        <p className="muted">Зашифрованная копия содержит журнал на момент сохранения.</p>
+                        <button type="button" className="button-secondary" onClick={reserve.saveJournal}>
+                            Создать копию журнала резерва
+                        </button>
+                        {reserve.brought.journal && (
+                            <SavedCopy
+                                notice={`Копия журнала сохранена. Файл ${reserve.brought.journal.filename}`}
+                                file={reserve.brought.journal}
+                                onOpenFolder={reserve.openFolder}
+                            />
+                        )}
+                    </fieldset>
+                )}
+                {!coordinator && role === 'none' && !awaitingReturn && !rearming && (
+                    <fieldset className="draw-controls" disabled={disabled}>
+                        <legend>Восстановление подтверждённых стартов</legend>
+                        <p className="muted">
+                            Журнал восстанавливается на момент создания копии. Если на этом компьютере уже есть более
+                            свежий подтверждённый лист, восстановление будет отклонено.
+                        </p>
+                        <FileStep
+                            label="Файл копии журнала резерва"
+                            extension=".trevalon-lan-backup"
+                            confirmation="Прежний координатор и прежний резерв выключены или отключены от сети"
+                            button="Восстановить журнал резерва"
+                            disabled={disabled}
+                            onSubmit={reserve.restoreJournal}
+                        />
+                    </fieldset>
+                )}
+                {!coordinator && role === 'none' && <ProtectedStart {...props} />}
+                {!coordinator && !retired && (role === 'prepared' || role === 'paired') && (
+                    <button type="button" disabled={disabled || reserve.address === ''} onClick={reserve.startRelay}>
+                        Запустить приём на резерве
+                    </button>
+                )}
+                {role === 'prepared' && (
+                    <button type="button" className="button-secondary" disabled={disabled} onClick={reserve.check}>
+                        Обновить состояние резерва
+                    </button>
+                )}
+                {mayTakeOver && !retired && (!coordinator || coordinator.mode === 'relay') && <Switch {...props} />}
+                <ReturnSection key={role} {...props} />
+            </div>
+        </details>
+    );
+}
+
+// The coordinator with a reserve that is already there and waits for it.
+function ProtectedStart({ reserve, disabled }: StepProps) {
+    const [typedAddress, setAddress] = useState('');
+    const [typedCode, setCode] = useState('');
+    const address = typedAddress.trim();
+    const code = typedCode.trim();
+    return (
+        <form
+            onSubmit={(event) => {
+                event.preventDefault();
+                void reserve.startProtected({ address, code });
+                setCode('');
+            }}
+        >
+            <fieldset className="draw-controls" disabled={disabled}>
+                <legend>На основном компьютере</legend>
+                <label>
+                    IPv4-адрес резерва
+                    <AddressInput required value={typedAddress} onChange={(event) => setAddress(event.target.value)} />
+                </label>
+                <label>
+                    Код резерва
+                    <CodeInput
+                        minLength={22}
+                        maxLength={22}
+                        value={typedCode}
+                        onChange={(event) => setCode(event.target.value)}
+                    />
+                </label>
+                <button disabled={reserve.address === '' || address === '' || !isAccessCode(code)}>
+                    Запустить координатор с резервом
+                </button>
+            </fieldset>
+        </form>
+    );
+}
+
+// Makes this computer the coordinator, once nobody else can be it.
+function Switch({ roles: { failover }, reserve, disabled }: StepProps) {
+    const [confirmed, setConfirmed] = useState(false);
+    const { returned } = failover;
+    return (
+        <form
+            onSubmit={(event) => {
+                event.preventDefault();
+                void reserve.promote(returned);
+                setConfirmed(false);
+            }}
+        >
+            <fieldset className="draw-controls" disabled={disabled}>
+                <legend>{returned ? 'Возврат роли основному компьютеру' : 'Переключение на резерв'}</legend>
+                <label className="draw-confirmation">
+                    <input
+                        type="checkbox"
+                        checked={confirmed}
+                        onChange={(event) => setConfirmed(event.target.checked)}
+                    />
+                    {returned
+                        ? 'Резерв завершил работу в роли координатора'
+                        : 'Основной компьютер выключен или отключён от сети'}
+                </label>
+                <button disabled={!confirmed || reserve.address === ''}>
+                    {returned
+                        ? 'Запустить основной координатор'
+                        : failover.reserve === 'promoted'
+                          ? 'Запустить резервный координатор'
+                          : 'Активировать резервный координатор'}
+                </button>
+            </fieldset>
+        </form>
+    );
+}

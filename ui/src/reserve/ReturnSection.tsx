@@ -1,0 +1,116 @@
+import { useState } from 'react';
+import { intoView } from '../controls/focus';
+import { FileStep } from './FileStep';
+import type { StepProps } from './ReservePanel';
+import { SavedCopy } from './SavedCopy';
+
+// The role goes back to the computer that had it first: with a request there, and a file from the reserve.
+export function ReturnSection(props: StepProps) {
+    const { coordinator, failover } = props.roles;
+    const isPrimary = failover.protectedPrimary && failover.reserve === 'none';
+    const isReserve = failover.reserve === 'promoted' && !failover.returned;
+    if (!isPrimary && !isReserve) return null;
+    if (coordinator) {
+        return (
+            <p className="muted">
+                Остановите координатор на этом компьютере, чтобы продолжить возврат роли основному компьютеру.
+            </p>
+        );
+    }
+    return isPrimary ? <Request {...props} /> : <Release {...props} />;
+}
+
+function Request({ roles, reserve, disabled }: StepProps) {
+    const { request } = reserve.brought;
+    return (
+        <fieldset className="draw-controls" disabled={disabled}>
+            <legend>Подготовка основного компьютера к возврату</legend>
+            <p className="muted">
+                Создайте запрос и передайте его оператору резерва, который принял роль после сбоя. Затем выберите
+                полученный от него файл передачи роли.
+            </p>
+            <button type="button" className="button-secondary" onClick={reserve.requestReturn}>
+                Создать запрос возврата
+            </button>
+            {request && (
+                <label ref={intoView}>
+                    Запрос возврата основного компьютера
+                    <textarea
+                        rows={4}
+                        readOnly
+                        spellCheck={false}
+                        value={request}
+                        onFocus={(event) => event.target.select()}
+                    />
+                </label>
+            )}
+            {roles.failover.awaitingReturn && (
+                <FileStep
+                    label="Файл передачи роли"
+                    extension=".trevalon-lan-return"
+                    button="Принять журнал координатора"
+                    disabled={disabled}
+                    onSubmit={reserve.receiveReturn}
+                />
+            )}
+        </fieldset>
+    );
+}
+
+function Release({ roles, reserve, disabled }: StepProps) {
+    const [request, setRequest] = useState('');
+    const [confirmed, setConfirmed] = useState(false);
+    const { retired } = roles.failover;
+    const { transfer } = reserve.brought;
+    return (
+        <form
+            onSubmit={(event) => {
+                event.preventDefault();
+                void reserve.releaseReturn(request.trim());
+                setConfirmed(false);
+            }}
+        >
+            <fieldset className="draw-controls" disabled={disabled}>
+                <legend>Передача роли на основной компьютер</legend>
+                <p className="muted">
+                    {retired
+                        ? 'При повторном сохранении используется тот же запрос основного компьютера.'
+                        : 'При выпуске файла этот компьютер завершит работу в роли координатора. Основной компьютер ' +
+                          'продолжит работу из переданного журнала.'}
+                </p>
+                <label>
+                    Запрос возврата с основного компьютера
+                    <textarea
+                        rows={4}
+                        required
+                        maxLength={1024}
+                        spellCheck={false}
+                        value={request}
+                        onChange={(event) => {
+                            setRequest(event.target.value);
+                            setConfirmed(false);
+                        }}
+                    />
+                </label>
+                <label className="draw-confirmation">
+                    <input
+                        type="checkbox"
+                        checked={confirmed}
+                        onChange={(event) => setConfirmed(event.target.checked)}
+                    />
+                    Подтверждаю завершение работы резерва в роли координатора
+                </label>
+                <button disabled={!confirmed || request.trim() === ''}>
+                    {retired ? 'Сохранить файл передачи повторно' : 'Сохранить файл передачи'}
+                </button>
+                {transfer && (
+                    <SavedCopy
+                        notice={`Сохранён файл передачи ${transfer.filename}.`}
+                        file={transfer}
+                        onOpenFolder={reserve.openFolder}
+                    />
+                )}
+            </fieldset>
+        </form>
+    );
+}

@@ -1,0 +1,19 @@
+import type { SavedFileLocation } from '../client/records';
+import { intoView } from '../controls/focus';
+
+interface Props {
+    notice: string;
+    file: SavedFileLocation;
+    onOpenFolder: () => void;
+}
+
+// Where the file lies that goes to another computer.
+export const SavedCopy = ({ notice, file, onOpenFolder }: Props) => (
+    <div key={file.filename} ref={intoView}>
+        <p role="status">{notice}</p>
+        <p className="muted">{file.directory}</p>
+        <button type="button" className="button-secondary" onClick={onOpenFolder}>
+            Открыть папку копий
+        </button>
+    </div>
+);
