@@ -13,6 +13,7 @@ export function ReturnSection(props: StepProps) {
     if (coordinator) {
         return (
             <p className="muted">
+                {coordinator.mode === 'protected' && 'Если после сбоя роль координатора принял резерв: '}
                 Остановите координатор на этом компьютере, чтобы продолжить возврат роли основному компьютеру.
             </p>
         );
