@@ -123,15 +123,17 @@ export function LanDrawPanel({ roster, program, saved, visible, disabled, onBusy
                             disabled={busy}
                         />
                     )}
-                    <ActionStatus action={action} />
-                    {notice && (
-                        <p role="status" ref={intoView}>
-                            {notice}
-                        </p>
-                    )}
-                    <ActionProblem action={action} />
                 </div>
             )}
+            <div className="action-outcome">
+                <ActionStatus action={action} />
+                {notice && (
+                    <p role="status" ref={intoView}>
+                        {notice}
+                    </p>
+                )}
+                <ActionProblem action={action} />
+            </div>
         </details>
     );
 }

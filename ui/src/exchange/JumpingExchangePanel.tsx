@@ -166,7 +166,7 @@ function JumpingExchange(props: Props) {
                     />
                 );
             })}
-            <div className="exchange-outcome">
+            <div className="action-outcome">
                 <ActionStatus action={action} />
                 {notice && <p role="status">{notice}</p>}
                 <ActionProblem action={action} />

@@ -84,7 +84,7 @@ export function ScoreReview({ journal, disabled, onBusyChange }: Props) {
                     )}
                 </>
             )}
-            <div className="exchange-outcome">
+            <div className="action-outcome">
                 <ActionStatus action={action} />
                 {notice && <p role="status">{notice}</p>}
                 <ActionProblem action={action} />

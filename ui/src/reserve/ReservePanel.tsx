@@ -7,6 +7,7 @@ import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
 import { ReturnSection } from './ReturnSection';
 import { SavedCopy } from './SavedCopy';
+import { StepForm } from './StepForm';
 import type { Reserve } from './useReserve';
 
 export interface StepProps {
@@ -142,33 +143,31 @@ function ProtectedStart({ reserve, disabled }: StepProps) {
     const address = typedAddress.trim();
     const code = typedCode.trim();
     return (
-        <form
-            onSubmit={(event) => {
-                event.preventDefault();
-                void reserve.startProtected({ address, code });
+        <StepForm
+            legend="На основном компьютере"
+            disabled={disabled}
+            onSubmit={() => {
                 setCode('');
+                return reserve.startProtected({ address, code });
             }}
         >
-            <fieldset className="draw-controls" disabled={disabled}>
-                <legend>На основном компьютере</legend>
-                <label>
-                    IPv4-адрес резерва
-                    <AddressInput required value={typedAddress} onChange={(event) => setAddress(event.target.value)} />
-                </label>
-                <label>
-                    Код резерва
-                    <CodeInput
-                        minLength={22}
-                        maxLength={22}
-                        value={typedCode}
-                        onChange={(event) => setCode(event.target.value)}
-                    />
-                </label>
-                <button disabled={reserve.address === '' || address === '' || !isAccessCode(code)}>
-                    Запустить координатор с резервом
-                </button>
-            </fieldset>
-        </form>
+            <label>
+                IPv4-адрес резерва
+                <AddressInput required value={typedAddress} onChange={(event) => setAddress(event.target.value)} />
+            </label>
+            <label>
+                Код резерва
+                <CodeInput
+                    minLength={22}
+                    maxLength={22}
+                    value={typedCode}
+                    onChange={(event) => setCode(event.target.value)}
+                />
+            </label>
+            <button disabled={reserve.address === '' || address === '' || !isAccessCode(code)}>
+                Запустить координатор с резервом
+            </button>
+        </StepForm>
     );
 }
 
@@ -177,33 +176,27 @@ function Switch({ roles: { failover }, reserve, disabled }: StepProps) {
     const [confirmed, setConfirmed] = useState(false);
     const { returned } = failover;
     return (
-        <form
-            onSubmit={(event) => {
-                event.preventDefault();
-                void reserve.promote(returned);
+        <StepForm
+            legend={returned ? 'Возврат роли основному компьютеру' : 'Переключение на резерв'}
+            disabled={disabled}
+            onSubmit={() => {
                 setConfirmed(false);
+                return reserve.promote(returned);
             }}
         >
-            <fieldset className="draw-controls" disabled={disabled}>
-                <legend>{returned ? 'Возврат роли основному компьютеру' : 'Переключение на резерв'}</legend>
-                <label className="draw-confirmation">
-                    <input
-                        type="checkbox"
-                        checked={confirmed}
-                        onChange={(event) => setConfirmed(event.target.checked)}
-                    />
-                    {returned
-                        ? 'Резерв завершил работу в роли координатора'
-                        : 'Основной компьютер выключен или отключён от сети'}
-                </label>
-                <button disabled={!confirmed || reserve.address === ''}>
-                    {returned
-                        ? 'Запустить основной координатор'
-                        : failover.reserve === 'promoted'
-                          ? 'Запустить резервный координатор'
-                          : 'Активировать резервный координатор'}
-                </button>
-            </fieldset>
-        </form>
+            <label className="draw-confirmation">
+                <input type="checkbox" checked={confirmed} onChange={(event) => setConfirmed(event.target.checked)} />
+                {returned
+                    ? 'Резерв завершил работу в роли координатора'
+                    : 'Основной компьютер выключен или отключён от сети'}
+            </label>
+            <button disabled={!confirmed || reserve.address === ''}>
+                {returned
+                    ? 'Запустить основной координатор'
+                    : failover.reserve === 'promoted'
+                      ? 'Запустить резервный координатор'
+                      : 'Активировать резервный координатор'}
+            </button>
+        </StepForm>
     );
 }

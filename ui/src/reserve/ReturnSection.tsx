@@ -3,6 +3,7 @@ import { intoView } from '../controls/focus';
 import { FileStep } from './FileStep';
 import type { StepProps } from './ReservePanel';
 import { SavedCopy } from './SavedCopy';
+import { StepForm } from './StepForm';
 
 // The role goes back to the computer that had it first: with a request there, and a file from the reserve.
 export function ReturnSection(props: StepProps) {
@@ -13,6 +14,7 @@ export function ReturnSection(props: StepProps) {
     if (coordinator) {
         return (
             <p className="muted">
+                {coordinator.mode === 'protected' && 'Если после сбоя роль координатора принял резерв: '}
                 Остановите координатор на этом компьютере, чтобы продолжить возврат роли основному компьютеру.
             </p>
         );
@@ -63,54 +65,48 @@ function Release({ roles, reserve, disabled }: StepProps) {
     const { retired } = roles.failover;
     const { transfer } = reserve.brought;
     return (
-        <form
-            onSubmit={(event) => {
-                event.preventDefault();
-                void reserve.releaseReturn(request.trim());
+        <StepForm
+            legend="Передача роли на основной компьютер"
+            disabled={disabled}
+            onSubmit={() => {
                 setConfirmed(false);
+                return reserve.releaseReturn(request.trim());
             }}
         >
-            <fieldset className="draw-controls" disabled={disabled}>
-                <legend>Передача роли на основной компьютер</legend>
-                <p className="muted">
-                    {retired
-                        ? 'При повторном сохранении используется тот же запрос основного компьютера.'
-                        : 'При выпуске файла этот компьютер завершит работу в роли координатора. Основной компьютер ' +
-                          'продолжит работу из переданного журнала.'}
-                </p>
-                <label>
-                    Запрос возврата с основного компьютера
-                    <textarea
-                        rows={4}
-                        required
-                        maxLength={1024}
-                        spellCheck={false}
-                        value={request}
-                        onChange={(event) => {
-                            setRequest(event.target.value);
-                            setConfirmed(false);
-                        }}
-                    />
-                </label>
-                <label className="draw-confirmation">
-                    <input
-                        type="checkbox"
-                        checked={confirmed}
-                        onChange={(event) => setConfirmed(event.target.checked)}
-                    />
-                    Подтверждаю завершение работы резерва в роли координатора
-                </label>
-                <button disabled={!confirmed || request.trim() === ''}>
-                    {retired ? 'Сохранить файл передачи повторно' : 'Сохранить файл передачи'}
-                </button>
-                {transfer && (
-                    <SavedCopy
-                        notice={`Сохранён файл передачи ${transfer.filename}.`}
-                        file={transfer}
-                        onOpenFolder={reserve.openFolder}
-                    />
-                )}
-            </fieldset>
-        </form>
+            <p className="muted">
+                {retired
+                    ? 'При повторном сохранении используется тот же запрос основного компьютера.'
+                    : 'При выпуске файла этот компьютер завершит работу в роли координатора. Основной компьютер ' +
+                      'продолжит работу из переданного журнала.'}
+            </p>
+            <label>
+                Запрос возврата с основного компьютера
+                <textarea
+                    rows={4}
+                    required
+                    maxLength={1024}
+                    spellCheck={false}
+                    value={request}
+                    onChange={(event) => {
+                        setRequest(event.target.value);
+                        setConfirmed(false);
+                    }}
+                />
+            </label>
+            <label className="draw-confirmation">
+                <input type="checkbox" checked={confirmed} onChange={(event) => setConfirmed(event.target.checked)} />
+                Подтверждаю завершение работы резерва в роли координатора
+            </label>
+            <button disabled={!confirmed || request.trim() === ''}>
+                {retired ? 'Сохранить файл передачи повторно' : 'Сохранить файл передачи'}
+            </button>
+            {transfer && (
+                <SavedCopy
+                    notice={`Сохранён файл передачи ${transfer.filename}.`}
+                    file={transfer}
+                    onOpenFolder={reserve.openFolder}
+                />
+            )}
+        </StepForm>
     );
 }

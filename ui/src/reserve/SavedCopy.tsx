@@ -9,7 +9,7 @@ interface Props {
 
 // Where the file lies that goes to another computer.
 export const SavedCopy = ({ notice, file, onOpenFolder }: Props) => (
-    <div key={file.filename} ref={intoView}>
+    <div className="draw-controls" key={file.filename} ref={intoView} data-brought>
         <p role="status">{notice}</p>
         <p className="muted">{file.directory}</p>
         <button type="button" className="button-secondary" onClick={onOpenFolder}>

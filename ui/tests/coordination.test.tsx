@@ -1,0 +1,284 @@
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { DrawLanConfirmed, DrawLanEndpoint, DrawLanFailoverState, DrawList } from '../src/client/records';
+import { withoutNews } from '../src/client/news';
+import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
+import { noReserve, refuse, roster, startProgram } from './support/program';
+
+const user = userEvent.setup({ applyAccept: false });
+const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
+const press = (name: string) => user.click(button(name));
+const type = async (label: string, text: string) => {
+    await user.clear(screen.getByLabelText(label));
+    await user.type(screen.getByLabelText(label), text);
+};
+const code = 'abcdefghijklmnopqrst_-';
+const newCode = code.toUpperCase();
+
+const renderPage = () =>
+    render(
+        <WorkspaceInvokerProvider epoch="now">
+            <CompetitionWorkspacePage roster={roster} saving={false} onSavingChange={() => {}} onClose={() => {}} />
+        </WorkspaceInvokerProvider>,
+    );
+
+async function openPanel() {
+    renderPage();
+    await press('Старты — Маршрут 110 см');
+    fireEvent.click(await screen.findByText('Передача стартов по локальной сети'));
+    await screen.findByText('Координатор стартов на этом компьютере');
+}
+
+const list: DrawList = {
+    source: 'manual',
+    items: [{ performanceId: 'p3', position: 1, startNumber: '7', startsAt: null }],
+    importedRevision: null,
+    seed: null,
+    uniform: null,
+    finishesAt: null,
+    coreVersion: null,
+};
+
+const preview = { kind: 'preview', leaseId: 'lease', validForSeconds: 300, current: null, proposed: list } as const;
+
+afterEach(() => void vi.useRealTimers());
+
+test('a confirmation whose answer was lost is kept until the coordinator tells what became of it', async () => {
+    const program = startProgram({
+        preview_desktop_draw_lan: () => preview,
+        confirm_desktop_draw_lan: () => refuse('draw_unavailable', 'Координатор не отвечает.'),
+    });
+    program.saveDraw('jumping');
+    await openPanel();
+    await type('IPv4-адрес координатора', ' 10.0.0.1 ');
+    await type('Код допуска', code.slice(1));
+    expect(button('Сверить стартовый лист с координатором').disabled).toBe(true);
+    await type('Код допуска', code);
+    await user.keyboard('{Enter}');
+    const review = await screen.findByRole('group', { name: 'Сверка стартовых листов' });
+    await waitFor(() => expect(document.activeElement).toBe(review));
+    await type('Причина изменения порядка на координаторе', ' Снялась пара ');
+    expect(button('Подтвердить передачу').disabled).toBe(true);
+    await user.click(screen.getByLabelText(/^Подтверждаю перенос/));
+    await press('Подтвердить передачу');
+
+    await screen.findByText('Координатор не отвечает.');
+    await screen.findByText(/^Координатор мог сохранить эту редакцию/);
+    screen.getByText('Причина подтверждения · Снялась пара');
+    expect(screen.queryByRole('button', { name: 'Освободить сверку' })).toBeNull();
+
+    // Nothing is known of the earlier confirmation when a mistyped address leads nowhere.
+    const repeat = () => button('Повторить подтверждение');
+    await type('Новый IPv4-адрес при смене координатора', '8.8.8.8');
+    expect(repeat().disabled).toBe(true);
+    await type('Новый код допуска, если координатор перезапущен', newCode);
+    program.commands.confirm_desktop_draw_lan = () => refuse('draw_input_invalid', 'Укажите локальный IPv4-адрес.');
+    await user.click(repeat());
+    await screen.findByText('Укажите локальный IPv4-адрес.');
+    const address = screen.getByLabelText('Новый IPv4-адрес при смене координатора');
+    await waitFor(() => expect(document.activeElement).toBe(address));
+
+    // It stays while other work goes on.
+    await press('Состав');
+    await press('Старты');
+    program.commands.confirm_desktop_draw_lan = () => ({ kind: 'saved', revision: 4 });
+    await type('Новый IPv4-адрес при смене координатора', '10.0.0.2');
+    await user.click(repeat());
+    await screen.findByText('Координатор сохранил стартовый лист. Редакция 4.');
+    const order = { programId: 'jumping', revision: 1, leaseId: 'lease', reason: 'Снялась пара' };
+    expect(program.named('confirm_desktop_draw_lan').map(({ args }) => args)).toEqual([
+        { ...order, address: '10.0.0.1', code },
+        { ...order, address: '8.8.8.8', code: newCode },
+        { ...order, address: '10.0.0.2', code: newCode },
+    ]);
+    const next = screen.getByLabelText<HTMLInputElement>('IPv4-адрес координатора');
+    expect(next.value).toBe('10.0.0.2');
+    await waitFor(() => expect(document.activeElement).toBe(next));
+});
+
+test('a refused confirmation or an expired review leads to a new one', async () => {
+    let validForSeconds = 300;
+    const program = startProgram({
+        preview_desktop_draw_lan: () => ({ ...preview, validForSeconds }),
+        confirm_desktop_draw_lan: () => refuse('draw_lan_lease_expired', 'Срок сверки истёк на координаторе.'),
+    });
+    program.saveDraw('jumping');
+    await openPanel();
+    await type('IPv4-адрес координатора', '10.0.0.1');
+    await type('Код допуска', code);
+    await press('Сверить стартовый лист с координатором');
+    await type('Причина изменения порядка на координаторе', 'Снялась пара');
+    await user.click(screen.getByLabelText(/^Подтверждаю перенос/));
+    await press('Подтвердить передачу');
+    await screen.findByText('Срок сверки истёк на координаторе.');
+
+    validForSeconds = 0;
+    await press('Запросить новую сверку');
+    await screen.findByText('Срок сверки истёк.');
+    expect(screen.getByLabelText<HTMLTextAreaElement>(/^Причина изменения/).value).toBe('Снялась пара');
+    expect(screen.getByLabelText(/^Причина изменения/).matches(':disabled')).toBe(true);
+    await press('Вернуться к выбору редакции');
+    await screen.findByText(/^Локальная редакция доступна/);
+
+    // The coordinator already has this order, from a confirmation that the page knows nothing of.
+    program.commands.preview_desktop_draw_lan = () => ({ kind: 'saved', revision: 2 });
+    await press('Сверить стартовый лист с координатором');
+    await screen.findByText('Координатор сохранил стартовый лист. Редакция 2.');
+    expect(screen.queryByRole('group', { name: 'Сверка стартовых листов' })).toBeNull();
+});
+
+test('each role of a computer has its own steps', async () => {
+    const steps = [
+        'Запустить координатор',
+        'Остановить координатор',
+        'Остановить приём на резерве',
+        'Обновить стартовый лист',
+        'Подготовить резерв из копии',
+        'Запустить координатор с резервом',
+        'Запустить приём на резерве',
+        'Активировать резервный координатор',
+        'Запустить резервный координатор',
+        'Запустить основной координатор',
+        'Создать копию журнала резерва',
+        'Восстановить журнал резерва',
+        'Создать запрос возврата',
+        'Принять журнал координатора',
+        'Сохранить файл передачи',
+        'Сохранить файл передачи повторно',
+        'Создать файл повторной подготовки',
+        'Сохранить файл подготовки повторно',
+        'Подготовить резерв повторно',
+        'Сверить стартовый лист с координатором',
+    ];
+    const program = startProgram();
+    program.saveDraw('jumping');
+    for (const [mode, state, expected] of [
+        [null, {}, [0, 4, 5, 11, 19]],
+        ['normal', {}, [1, 3]],
+        [null, { reserve: 'prepared' }, [6, 19]],
+        ['relay', { reserve: 'prepared' }, [2]],
+        ['relay', { reserve: 'paired' }, [2, 7, 10]],
+        [null, { reserve: 'paired' }, [6, 7, 10, 19]],
+        ['promoted', { reserve: 'promoted' }, [1, 10, 19]],
+        [null, { reserve: 'promoted' }, [8, 10, 14, 19]],
+        [null, { reserve: 'promoted', retired: true }, [15, 18, 19]],
+        ['protected', { protectedPrimary: true }, [1, 19]],
+        [null, { protectedPrimary: true }, [5, 11, 12, 19]],
+        [null, { protectedPrimary: true, awaitingReturn: true }, [5, 12, 13, 19]],
+        [null, { protectedPrimary: true, reserve: 'promoted', returned: true }, [9, 10, 16, 19]],
+        [null, { protectedPrimary: true, rearming: true }, [5, 12, 17, 19]],
+    ] as [DrawLanEndpoint['mode'] | null, Partial<DrawLanFailoverState>, number[]][]) {
+        program.commands.get_desktop_draw_lan_status = () => mode && { address: '10.0.0.1:47652', code, mode };
+        program.commands.get_desktop_draw_lan_failover_state = () => ({ ...noReserve, ...state });
+        const { unmount } = renderPage();
+        await press('Старты — Маршрут 110 см');
+        const summary = await screen.findByText('Передача стартов по локальной сети');
+        if (mode === null) fireEvent.click(summary);
+        await screen.findByText('Резервный компьютер');
+        const offered = [...summary.parentElement!.querySelectorAll('button')].map(({ textContent }) => textContent!);
+        const names = expected.map((step) => steps[step]);
+        expect(offered.filter((name) => steps.includes(name)).sort(), JSON.stringify([mode, state])).toEqual(
+            names.sort(),
+        );
+        unmount();
+    }
+});
+
+test('a journal is restored from a checked file, once nobody else can coordinate', async () => {
+    let state = noReserve;
+    const program = startProgram({
+        get_desktop_draw_lan_failover_state: () => state,
+        restore_desktop_draw_lan_reserve_backup: () => (state = { ...noReserve, reserve: 'promoted' }),
+        promote_desktop_draw_lan_reserve: ({ address }) => ({ address: `${address}:47652`, code, mode: 'promoted' }),
+        poll_desktop_draw_lan_confirmed: () => null,
+    });
+    await openPanel();
+    fireEvent.click(await screen.findByText('Резервный компьютер'));
+    const picker = screen.getByLabelText('Файл копии журнала резерва (.trevalon-lan-backup)');
+    const isolated = screen.getByLabelText<HTMLInputElement>(/^Прежний координатор и прежний резерв/);
+    for (const [name, content, problem] of [
+        ['journal.trevalon-backup', 'x', 'Выберите файл .trevalon-lan-backup.'],
+        ['journal.trevalon-lan-backup', '', 'Выбранный файл пуст.'],
+        ['journal.TREVALON-LAN-BACKUP', 'x', null],
+    ] as const) {
+        await user.upload(picker, new File([content], name));
+        expect(button('Восстановить журнал резерва').disabled).toBe(true);
+        await user.click(isolated);
+        await press('Восстановить журнал резерва');
+        if (problem) await screen.findByText(problem);
+    }
+    await screen.findByText('Журнал резерва восстановлен. Можно запустить резервный координатор.');
+    const [restored, ...others] = program.named('restore_desktop_draw_lan_reserve_backup');
+    expect([restored!.args, restored!.headers['x-trevalon-isolated'], others]).toEqual([
+        new Uint8Array([120]),
+        'yes',
+        [],
+    ]);
+
+    // The way goes on at the address of this computer, and then its own lists are received.
+    const address = screen.getByLabelText('IPv4-адрес этого компьютера');
+    await waitFor(() => expect(document.activeElement).toBe(address));
+    await user.keyboard('10.0.0.3');
+    await user.click(screen.getByLabelText('Основной компьютер выключен или отключён от сети'));
+    await press('Запустить резервный координатор');
+    await waitFor(() => expect(program.named('poll_desktop_draw_lan_confirmed')[0]?.args.address).toBe('10.0.0.3'));
+});
+
+test('confirmed lists are received while the competition is open, and shown wherever starts are', async () => {
+    const confirmed = (revision: number): DrawLanConfirmed => ({ programId: 'jumping', revision, list });
+    const program = startProgram({
+        list_desktop_draw_lan_confirmed: () => [confirmed(3)],
+        poll_desktop_draw_lan_confirmed: ({ programId }) => (programId === 'jumping' ? confirmed(2) : null),
+        desktop_score_sync_status: () => ({ operationCount: 0, cells: [] }),
+    });
+    renderPage();
+    await press('Состав');
+    const card = within(await screen.findByRole('region', { name: 'Маршрут 110 см' }));
+    await card.findByText('Подтверждённый лист координатора · редакция 3');
+    card.getByRole('columnheader', { name: 'Подтверждённый старт' });
+
+    await press('Обмен');
+    fireEvent.click(screen.getByText('Получение подтверждённых стартов'));
+    await type('IPv4-адрес координатора стартов', '10.0.0.1');
+    await type('Код допуска координатора', code);
+    vi.useFakeTimers();
+    fireEvent.click(button('Подключить получение'));
+    await act(() => vi.advanceTimersByTimeAsync(0));
+    screen.getByText('Связь с координатором установлена.');
+    const asked = () => program.named('poll_desktop_draw_lan_confirmed').map(({ args }) => args.programId);
+    expect(asked()).toEqual(['jumping', 'dressage', 'empty']);
+
+    program.commands.poll_desktop_draw_lan_confirmed = () => refuse('draw_lan_conflict');
+    await act(() => vi.advanceTimersByTimeAsync(3100));
+    screen.getByText('История стартов координатора не совпадает с полученной ранее.');
+
+    // Nothing is asked while the competition closes, and the last question is answered before.
+    let answer = (_: DrawLanConfirmed) => {};
+    program.commands.poll_desktop_draw_lan_confirmed = () => new Promise((resolve) => (answer = resolve));
+    await act(() => vi.advanceTimersByTimeAsync(3100));
+    const { length } = asked();
+    const close = vi.fn(() => new Promise<void>((resolve) => setTimeout(resolve, 9000)));
+    const closing = withoutNews(close);
+    await act(() => vi.advanceTimersByTimeAsync(500));
+    expect(close).not.toHaveBeenCalled();
+    await act(async () => answer(confirmed(4)));
+    expect(close).toHaveBeenCalled();
+    await act(() => vi.advanceTimersByTimeAsync(8000));
+    expect(asked()).toHaveLength(length);
+    await act(() => vi.advanceTimersByTimeAsync(5000));
+    await closing;
+    expect(asked().length).toBeGreaterThan(length);
+    vi.useRealTimers();
+
+    await press('Старты');
+    screen.getByText('Редакция 4 · Координатор');
+    await press('Выгрузить подтверждённый лист');
+    screen.getByRole('heading', { name: 'Выгрузка подтверждённого листа' });
+    await press('К стартовым листам');
+    await waitFor(() => expect(document.activeElement).toBe(button('Выгрузить подтверждённый лист')));
+    await press('Выгрузки');
+    await user.selectOptions(screen.getByLabelText('Вид документа'), 'Подтверждённый стартовый лист');
+    expect(within(screen.getByLabelText('Программа')).getAllByRole('option')).toHaveLength(2);
+});
