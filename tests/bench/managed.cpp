@@ -45,13 +45,18 @@ struct Office {
         close();
     }
 
-    std::string call(std::string name, Arguments arguments = {})
+    using Headers = decltype(Call::headers);
+
+    std::string call(std::string name, Arguments arguments = {}, Headers headers = {}, std::optional<Bytes> file = {})
     {
+        if (!epoch.empty())
+            headers.emplace_back("x-trevalon-workspace-epoch", epoch);
         std::promise<std::string> answer;
         dispatcher.dispatch({
             .name = std::move(name),
             .arguments = json::write(json::Value(std::move(arguments))),
-            .headers = epoch.empty() ? decltype(Call::headers) {} : decltype(Call::headers) { { "x-trevalon-workspace-epoch", epoch } },
+            .body = std::move(file),
+            .headers = std::move(headers),
             .answer = [&](Answer given) { answer.set_value(std::move(given.json)); },
         });
         return answer.get_future().get();
@@ -65,6 +70,25 @@ struct Office {
         epoch.clear();
     }
 
+    // 60,000 marks, which make 30 MiB.
+    void fill(char const* kind, std::string const& id)
+    {
+        auto database = open_workspace_database(workspace_database_in(folder.path / "data" / kind / id)).value();
+        (void)execute_batch(database,
+            "WITH RECURSIVE number (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 60000)"
+            " INSERT OR IGNORE INTO local_score_operation SELECT 1, package_digest, printf('%036d', 1), n, randomblob(400) FROM local_roster_import, number");
+    }
+
+    // The file is gone from the disk afterwards.
+    Bytes back_up(char const* command)
+    {
+        auto const saved = call(command);
+        auto const path = std::filesystem::path(text_of_answer(saved, "directory")) / text_of_answer(saved, "filename");
+        auto file = read_file(path, 64 << 20).value();
+        std::filesystem::remove(path);
+        return file;
+    }
+
     TemporaryFolder folder;
     StandInService service;
     StandInOrganiser organiser { service };
@@ -74,7 +98,6 @@ struct Office {
     std::string slot;
     std::string ordinary_slot;
 
-private:
     // A command that was refused ends the benchmark.
     static std::string text_of_answer(std::string const& answer, std::string_view key) { return *json::parse(answer).value().find(key)->get<std::string>(); }
 };
@@ -117,6 +140,52 @@ void command_in(benchmark::State& state)
     program.close();
 }
 
+void ordinary_backup(benchmark::State& state)
+{
+    auto& program = office();
+    program.fill("workspaces", program.ordinary_slot);
+    program.open_ordinary();
+    for (auto _ : state)
+        program.back_up("save_desktop_backup");
+    program.close();
+}
+
+void managed_backup(benchmark::State& state)
+{
+    auto& program = office();
+    program.fill("managed-workspaces/slots", program.slot);
+    program.open_managed();
+    for (auto _ : state)
+        program.back_up("save_managed_workspace_backup");
+    program.close();
+}
+
+void ordinary_restore(benchmark::State& state)
+{
+    auto& program = office();
+    program.open_ordinary();
+    auto const file = program.back_up("save_desktop_backup");
+    program.close();
+    for (auto _ : state) {
+        program.epoch = Office::text_of_answer(program.call("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", any_code } }, file), "epoch");
+        program.close();
+    }
+}
+
+// With its preview, without which there is none.
+void managed_restore(benchmark::State& state)
+{
+    auto& program = office();
+    program.open_managed();
+    auto const file = program.back_up("save_managed_workspace_backup");
+    program.close();
+    for (auto _ : state) {
+        Office::Headers headers { { "x-trevalon-slot-id", program.slot }, { "x-trevalon-operator-code", program.code } };
+        headers.emplace_back("x-trevalon-restore-confirmation", Office::text_of_answer(program.call("preview_managed_workspace_restore", {}, headers, file), "confirmation"));
+        program.slot = Office::text_of_answer(program.call("restore_managed_workspace_backup", {}, headers, file), "slotId");
+    }
+}
+
 void managed_list(benchmark::State& state)
 {
     for (auto _ : state)
@@ -131,3 +200,7 @@ BENCHMARK(opening<&Office::open_managed>)->Name("managed_opening")->MeasureProce
 BENCHMARK(command_in<&Office::open_ordinary>)->Name("ordinary_command")->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(command_in<&Office::open_managed>)->Name("managed_command")->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(managed_list)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ordinary_backup)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(managed_backup)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(ordinary_restore)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(managed_restore)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
