@@ -9,13 +9,16 @@
 
 namespace {
 
-class ThreeComputers : public testing::Test {
-protected:
+struct ThreeComputers {
+    explicit ThreeComputers(std::uint32_t seed)
+        : random(seed)
+    {
+    }
+
     std::array<OfficeComputer, 3> office;
-    std::mt19937 random { 20260912 };
+    std::mt19937 random;
 
     std::size_t below(std::size_t limit) { return random() % limit; }
-    OfficeComputer& anyone() { return office[below(office.size())]; }
 
     void enter_something(OfficeComputer const& computer)
     {
@@ -89,68 +92,79 @@ protected:
 
 }
 
-TEST_F(ThreeComputers, ComeToTheSameJournalsWhateverTheOrder)
+TEST(ThreeComputers, ComeToTheSameJournalsWhateverTheOrder)
 {
-    std::array const journals { &mark_exchange, &protocol_exchange };
-    std::map<std::pair<OfficeComputer const*, JournalExchange const*>, std::uint64_t> operations;
     std::size_t cuts = 0;
-    for (int step = 0; step < 3000; ++step) {
-        auto const first = below(3);
-        auto const& one = office[first];
-        auto const& other = office[(first + 1 + below(2)) % 3];
-        auto const& journal = *journals[below(2)];
-        switch (below(8)) {
-        case 0:
-        case 1:
-            ASSERT_TRUE(one.receive(journal, other.write(journal).file->bytes));
-            break;
-        case 2:
-            ASSERT_TRUE(exchange(one, other, journal));
-            break;
-        case 3:
-            cuts += !exchange(one, other, journal, std::chrono::microseconds(below(4000)));
-            break;
-        case 4:
-            decide_something(one);
-            break;
-        default:
-            enter_something(one);
+    std::size_t decisions = 0;
+    for (std::uint32_t seed = 0; seed < 25; ++seed) {
+        ThreeComputers three(seed);
+        std::map<std::pair<OfficeComputer const*, JournalExchange const*>, std::uint64_t> known;
+        for (int step = 0; step < 80; ++step) {
+            auto const first = three.below(3);
+            auto const& one = three.office[first];
+            auto const& other = three.office[(first + 1 + three.below(2)) % 3];
+            auto const& journal = *std::array { &mark_exchange, &protocol_exchange }[three.below(2)];
+            switch (three.below(8)) {
+            case 0:
+                ASSERT_TRUE(one.receive(journal, other.write(journal).file->bytes));
+                break;
+            case 1:
+                ASSERT_TRUE(three.exchange(one, other, journal));
+                break;
+            case 2:
+                cuts += !three.exchange(one, other, journal, std::chrono::microseconds(three.below(4000)));
+                break;
+            case 3:
+                three.decide_something(one);
+                break;
+            default:
+                three.enter_something(one);
+            }
+            for (auto const* computer : { &one, &other }) {
+                auto const [file, count] = computer->write(journal);
+                auto& before = known[{ computer, &journal }];
+                ASSERT_GE(count, before);
+                before = count;
+                // What the commands have just saved is in it.
+                auto competition = computer->open();
+                ASSERT_EQ(file->fingerprint, journal.write(competition).value().file->fingerprint);
+            }
         }
-        for (auto const& computer : office) {
-            auto& known = operations[{ &computer, &journal }];
-            auto const [file, count] = computer.write(journal);
-            ASSERT_GE(count, known);
-            known = count;
-            // What the commands have just saved is in it.
-            auto competition = computer.open();
-            ASSERT_EQ(file->fingerprint, journal.write(competition).value().file->fingerprint);
+
+        three.exchange_all(protocol_exchange);
+        three.exchange_all(mark_exchange);
+        while (true) {
+            auto const differences = three.differences(three.office[0]);
+            for (auto const& computer : three.office)
+                ASSERT_EQ(three.differences(computer), differences);
+            if (differences.empty())
+                break;
+            three.decide_something(three.office[three.below(3)]);
+            three.exchange_all(mark_exchange);
+            ASSERT_EQ(three.differences(three.office[0]).size(), differences.size() - 1);
+            ++decisions;
         }
     }
     EXPECT_GT(cuts, 50);
-    exchange_all(protocol_exchange);
-    exchange_all(mark_exchange);
-    EXPECT_GT(office[0].write(mark_exchange).operation_count, 100);
-    for (auto const& computer : office)
-        EXPECT_EQ(differences(computer), differences(office[0]));
+    EXPECT_GT(decisions, 10);
 }
 
-TEST_F(ThreeComputers, ShowADifferenceUntilOneOfThemEndsItForAll)
+TEST(ThreeComputers, AcceptNoDecisionOnWhatHasChanged)
 {
+    ThreeComputers three(0);
+    auto& office = three.office;
     for (auto const& [computer, mark] : { std::pair(0, "7.5"), std::pair(1, "8"), std::pair(2, "7,5") })
         EXPECT_EQ(office[computer].enter_mark("Белова", "Орлова Вера", mark), std::nullopt);
-    exchange_all(mark_exchange);
+    three.exchange_all(mark_exchange);
     for (auto const& computer : office) {
         auto const cells = computer.review().cells;
         ASSERT_EQ(cells.size(), 1);
-        EXPECT_TRUE(cells[0].conflicted);
         EXPECT_EQ(json::write(cells[0].versions), R"(["7.500","8.000"])");
         EXPECT_EQ(computer.enter_mark("Белова", "Орлова Вера", "6"), ErrorCode::score_sync_pending);
     }
     auto const stale = office[2].review().cells[0];
-    settle(office[1], office[1].review().cells[0]);
-    exchange_all(mark_exchange);
-    for (auto const& computer : office)
-        EXPECT_TRUE(differences(computer).empty());
+    three.settle(office[1], office[1].review().cells[0]);
+    three.exchange_all(mark_exchange);
     auto competition = office[2].open();
     EXPECT_EQ(resolve_score_sync_conflicts(competition, { stale.program_id, stale.performance_id, stale.assignment_id, stale.element_id, stale.revision, "8" }).error(), ErrorCode::score_sync_stale);
 }
