@@ -38,24 +38,20 @@ async function exchange(anna, vera) {
     });
     for (const { page } of [anna, vera]) await openRoster(page, file, code);
 
+    await enter(anna.page, '7,5');
+    await enter(vera.page, '8');
     await start(anna.page, 'Ведущий компьютер', 'Включить локальный обмен');
     await start(vera.page, 'Подключиться к ведущему', 'Подключиться');
     await reader(vera.page).shows('Связь установлена.');
     assert.equal(await vera.page.$eval('code', (address) => address.innerText), '10.0.0.1');
-
-    await enter(anna.page, '7,5');
-    await enter(vera.page, '8');
-    for (const { page } of [anna, vera]) {
-        await reader(page).press('Обмен');
-        await reader(page).shows('Конфликт оценок');
-    }
+    for (const { page } of [anna, vera]) await reader(page).shows('Конфликт оценок');
 
     await vera.page.focus('.score-sync-resolution select');
     for (const key of ['ArrowDown', 'Tab', 'Enter']) await vera.page.keyboard.press(key);
     await reader(vera.page).shows('Решение сохранено в журнале.');
     for (const { page } of [anna, vera]) {
-        await page.waitForFunction(() => !document.querySelector('.score-sync-resolution'));
         await reader(page).shows('Операций в журнале — 3.');
+        assert.equal(await page.$('.score-sync-resolution'), null);
     }
 }
 
@@ -69,9 +65,9 @@ async function start(page, mode, button) {
 
 // A draft with the first mark of the first sheet.
 async function enter(page, mark) {
-    await reader(page).press('Результаты — Шаг');
+    await reader(page).press('Результаты');
     await page.locator('.desktop-result-pairs-table button').click();
     await page.locator('[name^="mark:"]').fill(mark);
     await reader(page).press('Сохранить черновик');
-    await page.waitForSelector('.desktop-result-pairs-table');
+    await reader(page).shows('Черновик сохранён.');
 }
