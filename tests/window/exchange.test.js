@@ -11,7 +11,10 @@ if (!process.env.OFFICE) {
     test('two programs exchange marks, and a difference is settled without the mouse', () => {
         const { NODE_TEST_CONTEXT, ...env } = process.env;
         const command = ['--user', '--map-root-user', '--net', 'sh', '-c', network, process.execPath];
-        execFileSync('unshare', [...command, fileURLToPath(import.meta.url)], { env: { ...env, OFFICE: '1' }, stdio: 'inherit' });
+        execFileSync('unshare', [...command, fileURLToPath(import.meta.url)], {
+            env: { ...env, OFFICE: '1' },
+            stdio: 'inherit',
+        });
     });
 } else {
     const programs = [await startProgram(), await startProgram()];
