@@ -4,38 +4,46 @@
 
 #include "../exchange/Office.h"
 #include "../support/ConnectedSockets.h"
+#include "draw/ProgramStarts.h"
 #include "exchange/LanExchange.h"
 
 namespace {
 
-constexpr std::size_t judges = 5;
+constexpr std::size_t judges = 3;
 
 // Enough starts for so many marks on a sheet of a usual length.
 std::string roster_with_room_for(std::size_t marks)
 {
     auto const lines = dressage::find_score_profile("pony_1_1_2016", 1)->elements.size();
-    ProgramSketch program { .name = "Езда", .profile = "pony_1_1_2016", .judges = { { JudgingPanel::C, "Первая" }, { JudgingPanel::H, "Вторая" }, { JudgingPanel::B, "Третья" }, { JudgingPanel::E, "Четвёртая" }, { JudgingPanel::M, "Пятая" } } };
+    ProgramSketch program { .name = "Езда", .profile = "pony_1_1_2016", .judges = { { JudgingPanel::C, "Первая" }, { JudgingPanel::H, "Вторая" }, { JudgingPanel::B, "Третья" } } };
     for (std::size_t start = 0; start * lines * judges < marks; ++start)
         program.starts.push_back({ "Всадник " + std::to_string(start), "Лошадь " + std::to_string(start) });
     ProgramSketch const jumping { .name = "Маршрут", .discipline = Discipline::ShowJumping, .profile = "rider_kids_90cm_b2", .judges = { { JudgingPanel::Jury, "Ким Олег" } }, .starts = { { "Белова", "Гранит" } } };
     return make_roster_package(make_roster(RosterSketch { .programs = { program, jumping } }), any_code);
 }
 
+void enter(OfficeComputer const& computer, MarksByKey const& marks)
+{
+    auto competition = computer.open();
+    auto transaction = Transaction::begin(competition.database).value();
+    auto journal = ScoreJournal::open(competition).value();
+    if (!append_local_score_operations(journal, marks) || !transaction.commit())
+        throw std::runtime_error("the marks were not saved");
+}
+
 void enter_all_marks(OfficeComputer const& computer)
 {
     auto competition = computer.open();
     auto const* program = competition.roster.find_program(sketched_id("Езда"));
-    auto transaction = Transaction::begin(competition.database).value();
-    auto journal = ScoreJournal::open(competition).value();
     MarksByKey marks;
-    for (auto const& start : collect_program_starts(competition.roster, *program).value()) {
+    auto const starts = collect_program_starts(competition.roster, *program).value();
+    for (auto const& start : starts) {
         for (auto const& judge : program->judging->assignments) {
             for (auto const& element : dressage::find_score_profile("pony_1_1_2016", 1)->elements)
                 marks[{ start.performance_id, *Uuid::parse(program->judging->id), *Uuid::parse(judge.judge_person_id), std::string(element.id) }] = 7000;
         }
     }
-    append_local_score_operations(journal, marks).value();
-    transaction.commit().value();
+    enter(computer, marks);
 }
 
 void exchange(OfficeComputer const& host, OfficeComputer const& peer)
@@ -54,15 +62,11 @@ void exchange_a_new_mark_beside_12000(benchmark::State& state)
     OfficeComputer const vera(package);
     enter_all_marks(anna);
     exchange(anna, vera);
+    auto competition = vera.open();
+    auto const key = ScoreJournal::open(competition)->log().heads.begin()->first;
     for (std::int64_t mark = 0; auto _ : state) {
         state.PauseTiming();
-        {
-            auto competition = vera.open();
-            auto transaction = Transaction::begin(competition.database).value();
-            auto journal = ScoreJournal::open(competition).value();
-            append_local_score_operations(journal, { { journal.log().heads.begin()->first, ++mark % 10 * 1000 } }).value();
-            transaction.commit().value();
-        }
+        enter(vera, { { key, ++mark % 10 * 1000 } });
         state.ResumeTiming();
         exchange(anna, vera);
     }
@@ -99,7 +103,8 @@ void list_12000_marks_for_review(benchmark::State& state)
     enter_all_marks(anna);
     auto competition = anna.open();
     for (auto _ : state) {
-        if (read_score_sync_status(competition)->cells.size() < 12'000)
+        auto const review = read_score_sync_status(competition);
+        if (!review || review->cells.size() < 12'000)
             state.SkipWithError("the list is not whole");
     }
 }

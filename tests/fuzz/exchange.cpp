@@ -4,6 +4,7 @@
 #include "../exchange/Office.h"
 #include "../support/ConnectedSockets.h"
 #include "exchange/LanExchange.h"
+#include "platform/Sealing.h"
 
 // Whoever has the roster can seal any journal, and anyone on the network can send anything. Whatever comes, the journal takes
 // all of it and reads as before, or stays as it was; and an exchange ends.
