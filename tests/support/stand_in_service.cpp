@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "base/Hex.h"
+#include "support/StandInJournals.h"
 #include "support/StandInOrganiser.h"
 
 // trevalon-stand-in-service SKETCH.json...
@@ -47,6 +48,7 @@ int main(int argument_count, char** arguments)
 {
     StandInService service;
     StandInOrganiser organiser(service);
+    StandInJournals const journals(service);
     for (int i = 1; i < argument_count; ++i) {
         std::ifstream file(arguments[i]);
         auto const roster = make_roster(std::string(std::istreambuf_iterator(file), {}));

@@ -23,10 +23,12 @@ export interface Commands {
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
     get_desktop_draw_lan_failover_state: { args: Record<string, never>; answer: DrawLanFailoverState };
     get_desktop_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
+    get_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     get_desktop_readiness: { args: Record<string, never>; answer: Readiness };
     get_desktop_result_history: { args: { programId: string; performanceId: string }; answer: SavedResult[] };
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
+    get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_jumping_sync: { args: Uint8Array; answer: number };
@@ -81,10 +83,14 @@ export interface Commands {
     start_desktop_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
+    start_desktop_jumping_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
+    start_desktop_score_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_score_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
+    stop_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    stop_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
 }
 
@@ -679,6 +685,14 @@ export type ScoreSyncResolution = {
 export type ScoreSyncState = {
     operationCount: number;
     cells: ScoreCell[];
+};
+
+export type WebExchangeStatus = {
+    state: 'stopped' | 'connecting' | 'connected' | 'unavailable' | 'denied';
+    received: number;
+    revision: number;
+    lastSuccessfulAt: number | null;
+    message: string | null;
 };
 
 export type Workspace = {

@@ -9,6 +9,7 @@ import type {
     RosterEntry,
     RosterProgram,
     ScoreLanStatus,
+    WebExchangeStatus,
     WorkspaceSlotSummary,
     WorkspaceSummary,
 } from '../../src/client/records';
@@ -123,6 +124,14 @@ export const stoppedLan: ScoreLanStatus = {
     message: null,
 };
 
+export const stoppedWeb: WebExchangeStatus = {
+    state: 'stopped',
+    received: 0,
+    revision: 0,
+    lastSuccessfulAt: null,
+    message: null,
+};
+
 const firstDraw: DrawProposal = {
     expectedRevision: 0,
     minRiderGap: 0,
@@ -193,6 +202,8 @@ export function startProgram(answers: Partial<Program> = {}) {
         lock_desktop_roster: () => null,
         get_desktop_score_lan: () => stoppedLan,
         get_desktop_jumping_lan: () => stoppedLan,
+        get_desktop_score_cloud: () => stoppedWeb,
+        get_desktop_jumping_cloud: () => stoppedWeb,
         get_desktop_readiness: () => ({
             appVersion: '0.1.0',
             schemaVersion: 12,
