@@ -1,17 +1,26 @@
 #include "support/StandInJournals.h"
 
+#include <algorithm>
+
 #include <fmt/format.h>
 #include <fmt/ranges.h>
+
+#include "service/ManagedExchange.h"
 
 StandInJournals::StandInJournals(StandInService& service)
 {
     for (bool const is_of_protocols : { false, true }) {
-        auto const* path = is_of_protocols ? "/api/v1/desktop-score-sync/jumping/exchange" : "/api/v1/desktop-score-sync/exchange";
+        auto const answer = [=, this](StandInService::Request const& request, std::vector<std::string> const&) { return exchange(request, is_of_protocols); };
+        std::string const end = is_of_protocols ? "/jumping/exchange" : "/exchange";
+        service.on("POST", "/api/v1/desktop-score-sync/managed/*" + end, answer);
+        service.on("POST", is_of_protocols ? "/api/v1/competitions/*/score-sync/jumping/pair" : "/api/v1/competitions/*/score-sync", [](auto const&, auto const&) -> StandInService::Reply {
+            return { 200, json::write(ScoreCloudPairReply { code, "2099-01-01T00:00:00Z" }) };
+        });
         service.on(
-            "POST", path, [=, this](auto const& request, auto const&) -> StandInService::Reply {
+            "POST", "/api/v1/desktop-score-sync" + end, [=](StandInService::Request const& request, std::vector<std::string> const& ids) -> StandInService::Reply {
                 if (request.headers.at("authorization") != "Bearer " + code)
                     return { 401 };
-                return exchange(request, is_of_protocols);
+                return answer(request, ids);
             },
             true);
     }

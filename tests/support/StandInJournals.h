@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "support/StandInService.h"
 
 // The part of the stand-in service that exchanges marks and protocols. Whoever sends his journal gets everything that others have
@@ -10,7 +8,7 @@ class StandInJournals {
 public:
     explicit StandInJournals(StandInService&);
 
-    // With which a program enters an ordinary exchange. The service takes it for every roster.
+    // With which a program enters an ordinary exchange, and which an account gets for a copy on loan. Good for every roster.
     static inline std::string const code = "tvscore_" + std::string(43, 'A');
 
 private:

@@ -12,6 +12,9 @@ export interface Commands {
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
     desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
     download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage };
+    exchange_managed_dressage_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
+    exchange_managed_jumping_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
+    exchange_managed_scores_automatically: { args: { discipline: 'dressage' | 'jumping' }; answer: ManagedScoreExchangeResult };
     export_desktop_draw: { args: { programId: string; revision: number }; answer: SavedFileLocation };
     export_desktop_jumping_sync: { args: Record<string, never>; answer: string };
     export_desktop_roster_update: { args: { packageText: string; transferCode: string; token: string }; answer: SavedFileLocation };
@@ -350,6 +353,11 @@ export type ManagedOperatorCodeStatus = {
 export type ManagedRestorePreview = {
     confirmation: string;
     currentCopy: 'same' | 'different' | 'unavailable';
+};
+
+export type ManagedScoreExchangeResult = {
+    received: number;
+    completedAt: number;
 };
 
 export type ManagedWorkspaceEntry = {
