@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "base/BackgroundJob.h"
 #include "base/BreakableMutex.h"
 
