@@ -4,7 +4,7 @@
 #include "exchange/ScoreReview.h"
 #include "lan/LanAddress.h"
 
-// Marks and protocols between the computers of an office. What is the same for both is written once.
+// Marks and protocols between the computers of an office, and with the web service. What is the same for both is written once.
 
 namespace commands {
 
@@ -55,16 +55,26 @@ Result<DesktopScoreLanStatus> start(ScopedCall& call, LanMode mode, std::string 
     return lan.start({ call.state.databases, call.database_path(), *session }, mode, host);
 }
 
-template<LanExchange DesktopDrawSession::*exchange>
-Result<DesktopScoreLanStatus> stop(ScopedCall& call)
+template<WebExchange DesktopDrawSession::*exchange>
+Result<WebExchangeStatus> start(ScopedCall& call, std::string const& origin, std::string const& token)
 {
-    auto& lan = call.state.session.*exchange;
-    TRY(lan.stop());
-    return lan.status();
+    auto const session = TRY(call.state.session.hold());
+    return (call.state.session.*exchange).start({ call.state.databases, call.database_path(), *session }, call.state.https, origin, token);
 }
 
-template<LanExchange DesktopDrawSession::*exchange>
-Result<DesktopScoreLanStatus> get_status(ScopedCall& call)
+template<auto exchange>
+using StatusOf = decltype((std::declval<DesktopDrawSession>().*exchange).status());
+
+template<auto exchange>
+Result<StatusOf<exchange>> stop(ScopedCall& call)
+{
+    auto& running = call.state.session.*exchange;
+    TRY(running.stop());
+    return running.status();
+}
+
+template<auto exchange>
+Result<StatusOf<exchange>> get_status(ScopedCall& call)
 {
     return (call.state.session.*exchange).status();
 }
@@ -84,6 +94,12 @@ constexpr Command exchange_commands[] {
     command<stop<&DesktopDrawSession::jumping_lan>>("stop_desktop_jumping_lan"),
     command<get_status<&DesktopDrawSession::score_lan>>("get_desktop_score_lan"),
     command<get_status<&DesktopDrawSession::jumping_lan>>("get_desktop_jumping_lan"),
+    command<start<&DesktopDrawSession::score_web>>("start_desktop_score_cloud", { "origin", "token" }),
+    command<start<&DesktopDrawSession::jumping_web>>("start_desktop_jumping_cloud", { "origin", "token" }),
+    command<stop<&DesktopDrawSession::score_web>>("stop_desktop_score_cloud"),
+    command<stop<&DesktopDrawSession::jumping_web>>("stop_desktop_jumping_cloud"),
+    command<get_status<&DesktopDrawSession::score_web>>("get_desktop_score_cloud"),
+    command<get_status<&DesktopDrawSession::jumping_web>>("get_desktop_jumping_cloud"),
 };
 
 }

@@ -56,3 +56,12 @@ static constexpr json::Field lan_status_fields[] {
     json::field<&DesktopScoreLanStatus::message>("message"),
 };
 json::Table const DesktopScoreLanStatus::fields { "DesktopScoreLanStatus", json::closed, lan_status_fields };
+
+static constexpr json::Field web_status_fields[] {
+    json::field<&WebExchangeStatus::state>("state"),
+    json::field<&WebExchangeStatus::received>("received"),
+    json::field<&WebExchangeStatus::revision>("revision"),
+    json::field<&WebExchangeStatus::last_successful_at>("lastSuccessfulAt"),
+    json::field<&WebExchangeStatus::message>("message"),
+};
+json::Table const WebExchangeStatus::fields { "WebExchangeStatus", json::closed, web_status_fields };

@@ -90,6 +90,35 @@ struct DesktopScoreLanStatus {
     std::optional<std::uint64_t> last_successful_at; // in milliseconds since 1970
     std::optional<std::string> message; // says more than the state
 
+    bool is_running() const { return state != DesktopScoreLanState::Stopped; }
+
     bool operator==(DesktopScoreLanStatus const&) const = default;
+    static json::Table const fields;
+};
+
+enum class WebExchangeState : std::uint8_t {
+    Stopped,
+    Connecting,
+    Connected,
+    Unavailable, // the latest exchange failed, and is tried again
+    Denied, // the service has ended the access or has another roster, and the exchange is over
+};
+
+constexpr std::array<std::string_view, 5> spellings(WebExchangeState)
+{
+    return { "stopped", "connecting", "connected", "unavailable", "denied" };
+}
+
+// An exchange with the organiser's web service, of marks or of protocols.
+struct WebExchangeStatus {
+    WebExchangeState state { WebExchangeState::Stopped };
+    std::uint64_t received { 0 }; // operations since the start
+    std::uint64_t revision { 0 }; // another one: the journal has changed
+    std::optional<std::uint64_t> last_successful_at; // in milliseconds since 1970
+    std::optional<std::string> message; // says more than the state
+
+    bool is_running() const { return state != WebExchangeState::Stopped && state != WebExchangeState::Denied; }
+
+    bool operator==(WebExchangeStatus const&) const = default;
     static json::Table const fields;
 };

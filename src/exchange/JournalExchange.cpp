@@ -106,6 +106,7 @@ JournalExchange const mark_exchange {
     .lan_hello = "trevalon.desktop-score-lan:1",
     .write = write<ScoreOperation>,
     .receive = receive<ScoreOperation>,
+    .discipline = ScoreDiscipline::Dressage,
     .write_for_service = [](OpenCompetition& competition) {
         return write_for_service<ScoreOperation>(competition, R"({{"exportId":{},"rosterVersion":{},"operations":{}}})");
     },
@@ -120,6 +121,7 @@ JournalExchange const protocol_exchange {
     .lan_hello = "trevalon.desktop-jumping-lan:1",
     .write = write<JumpingOperation>,
     .receive = receive<JumpingOperation>,
+    .discipline = ScoreDiscipline::Jumping,
     .write_for_service = [](OpenCompetition& competition) {
         return write_for_service<JumpingOperation>(competition, R"({{"exportId":{0},"operations":{2},"rosterVersion":{1}}})");
     },

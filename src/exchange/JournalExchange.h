@@ -2,6 +2,7 @@
 
 #include "exchange/ExchangeRecords.h"
 #include "journal/ExchangeFile.h"
+#include "service/CloudExchange.h"
 #include "workspace/SavedFiles.h"
 
 // How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing.
@@ -25,12 +26,18 @@ struct JournalExchange {
     Result<std::uint64_t> (*receive)(OpenCompetition&, ByteView file);
 
     // The same with the organiser's web service, which gets a JSON object with the journal and replies with what it has.
+    ScoreDiscipline discipline;
     Result<std::string> (*write_for_service)(OpenCompetition&);
     Result<std::uint64_t> (*receive_reply)(OpenCompetition&, std::string_view reply);
 };
 
 extern JournalExchange const mark_exchange;
 extern JournalExchange const protocol_exchange;
+
+inline JournalExchange const& exchange_of(ScoreDiscipline discipline)
+{
+    return discipline == ScoreDiscipline::Dressage ? mark_exchange : protocol_exchange;
+}
 
 // Writes the journal into a new file in the workspace's folder.
 Result<DesktopScoreSyncExport> export_journal(OpenCompetition&, JournalExchange const&, std::filesystem::path const& workspace_folder);

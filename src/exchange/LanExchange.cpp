@@ -12,8 +12,7 @@ namespace {
 constexpr std::chrono::milliseconds pause_between_exchanges = 1200ms;
 constexpr std::chrono::milliseconds first_pause_without_host = 100ms;
 constexpr std::chrono::milliseconds longest_connecting = 700ms;
-// A host that hears nothing for so long waits for its peers again.
-constexpr std::uint64_t longest_silence = 5000;
+constexpr std::uint64_t longest_silence = 5000; // in milliseconds, for a host
 
 std::string describe(LanError const& error)
 {
@@ -172,49 +171,30 @@ Result<void, LanError> exchange_journals(Socket partner, LanMode mode, JournalEx
 
 Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, LanMode mode, Ipv4Endpoint const& host)
 {
-    auto const lock = TRY(m_mutex.lock());
-    if (m_job)
-        return fail(WorkspaceError(ErrorCode::score_sync_invalid, "Сначала остановите текущий обмен по локальной сети."));
-    TRY(TRY(competition.open_step()).package_digest());
-    auto const run = std::make_shared<Run>(m_journal, std::move(competition), m_status);
-    if (mode == LanMode::host)
-        TRY(run->listen(host));
-
-    auto const previous = m_status.read().status;
-    DesktopScoreLanStatus const first {
-        .mode = mode,
-        .address = host.text(),
-        .state = mode == LanMode::host ? DesktopScoreLanState::Waiting : DesktopScoreLanState::Connecting,
-        .revision = previous.revision,
-    };
-    m_status.change([&](DesktopScoreLanStatus& status) { status = first; });
-    auto job = BackgroundJob::start("score-lan", [=](std::stop_token stop) -> Result<> {
+    return start_job("score-lan", "Сначала остановите текущий обмен по локальной сети.", [&]() -> Result<Beginning> {
+        TRY(TRY(competition.open_step()).package_digest());
+        auto const run = std::make_shared<Run>(m_journal, std::move(competition), m_status);
         if (mode == LanMode::host)
-            run->be_host(stop);
-        else
-            run->be_peer_of(host, stop);
-        return {};
+            TRY(run->listen(host));
+        return Beginning {
+            {
+                .mode = mode,
+                .address = host.text(),
+                .state = mode == LanMode::host ? DesktopScoreLanState::Waiting : DesktopScoreLanState::Connecting,
+            },
+            [=](std::stop_token const& stop) {
+                if (mode == LanMode::host)
+                    run->be_host(stop);
+                else
+                    run->be_peer_of(host, stop);
+            },
+        };
     });
-    if (!job) {
-        m_status.change([&](DesktopScoreLanStatus& status) { status = previous; });
-        return fail(job.error());
-    }
-    m_job = std::move(*job);
-    return first;
-}
-
-Result<> LanExchange::stop()
-{
-    auto const lock = TRY(m_mutex.lock());
-    auto const end = m_job ? m_job->stop() : Result<> {};
-    m_job.reset();
-    m_status.change([](DesktopScoreLanStatus& status) { status = { .revision = status.revision }; });
-    return end;
 }
 
 DesktopScoreLanStatus LanExchange::status() const
 {
-    auto status = m_status.read().status;
+    auto status = ExchangeJob::status();
     if (status.mode == LanMode::host && status.state == DesktopScoreLanState::Connected && utc_milliseconds() - *status.last_successful_at > longest_silence)
         status.state = DesktopScoreLanState::Waiting;
     return status;

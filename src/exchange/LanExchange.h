@@ -1,7 +1,6 @@
 #pragma once
 
-#include "base/BackgroundJob.h"
-#include "base/BreakableMutex.h"
+#include "exchange/ExchangeJob.h"
 #include "exchange/JournalExchange.h"
 #include "roster/CompetitionHandle.h"
 
@@ -25,7 +24,7 @@
 Result<void, LanError> exchange_journals(Socket, LanMode, JournalExchange const&, CompetitionHandle const&, std::function<void(std::uint64_t)> const& on_received);
 
 // Failures are shown in the status, and the exchange goes on until it is stopped.
-class LanExchange {
+class LanExchange : public ExchangeJob<DesktopScoreLanStatus> {
 public:
     explicit LanExchange(JournalExchange const& journal)
         : m_journal(journal)
@@ -38,15 +37,9 @@ public:
     // one runs already, and where the host can't listen.
     Result<DesktopScoreLanStatus> start(CompetitionHandle, LanMode, Ipv4Endpoint const&);
 
-    // Breaks off whatever the exchange waits for, and answers how it ended. Nothing happens when there is none.
-    Result<> stop();
-
-    // Never waits.
+    // A host that has long heard nothing waits for its peers again.
     DesktopScoreLanStatus status() const;
 
 private:
     JournalExchange const& m_journal;
-    BreakableMutex m_mutex; // one start or stop at a time
-    JobStatus<DesktopScoreLanStatus> m_status;
-    std::optional<BackgroundJob> m_job;
 };

@@ -49,7 +49,7 @@ CloudExchangeFailure refusal_of(HttpsReply const& reply)
 
 }
 
-Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& https, std::string_view origin_text, std::string_view token, ScoreDiscipline discipline, std::string_view journal, std::stop_token stop)
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& https, std::string_view origin_text, std::string_view token, ScoreDiscipline discipline, std::string_view journal, std::stop_token stop, std::optional<std::uint16_t> stand_in_port)
 {
     auto const origin = HttpsOrigin::parse(origin_text);
     if (!origin || !is_bearer_token(token) || journal.empty() || journal.size() > most_journal_bytes)
@@ -64,6 +64,7 @@ Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& ht
         .json = journal,
         .most_reply_bytes = most_journal_bytes,
         .wants_reason = true,
+        .stand_in_port = stand_in_port,
     };
     auto reply = https.send(request, std::move(stop));
     if (!reply)

@@ -22,5 +22,5 @@ enum class CloudExchangeFailure : std::uint8_t {
 
 constexpr std::size_t most_journal_bytes = 16 << 20;
 
-// Sends this computer's journal and answers that of the service.
-Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const&, std::string_view origin, std::string_view token, ScoreDiscipline, std::string_view journal, std::stop_token);
+// Sends this computer's journal and answers that of the service. With a port, a stand-in on this computer takes its place.
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const&, std::string_view origin, std::string_view token, ScoreDiscipline, std::string_view journal, std::stop_token, std::optional<std::uint16_t> stand_in_port = {});

@@ -23,11 +23,11 @@ struct ApplicationState {
     std::filesystem::path data_folder;
     Surroundings surroundings {};
 
+    HttpsClient https { surroundings.certificate_authority };
     WorkspaceDatabases databases {};
     WorkspaceScopes scopes {};
     DesktopDrawSession session {};
 
-    HttpsClient https { surroundings.certificate_authority };
     WebService web_service { https, surroundings.web_service_port };
     // Whoever uses the account holds this lock, also while the service is asked.
     BreakableMutex account_lock {};

@@ -7,6 +7,7 @@
 #include "coordination/Coordinator.h"
 #include "coordination/DrawLanClient.h"
 #include "exchange/LanExchange.h"
+#include "exchange/WebExchange.h"
 #include "roster/OpenCompetition.h"
 
 // The roster that was opened with its transfer code, and whatever runs beside the commands for its sake. Who works with
@@ -73,6 +74,8 @@ public:
     DrawLanCoordinator draw_coordinator;
     LanExchange score_lan { mark_exchange };
     LanExchange jumping_lan { protocol_exchange };
+    WebExchange score_web { mark_exchange };
+    WebExchange jumping_web { protocol_exchange };
 
 private:
     Result<> stop_all();

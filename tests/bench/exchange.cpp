@@ -4,6 +4,7 @@
 
 #include "../exchange/Office.h"
 #include "../support/ConnectedSockets.h"
+#include "../support/HttpsServer.h"
 #include "draw/ProgramStarts.h"
 #include "exchange/LanExchange.h"
 
@@ -96,6 +97,48 @@ void send_19500_marks_to_an_empty_computer(benchmark::State& state)
     }
 }
 
+// A web service that has the same marks.
+struct WebWithSameMarks {
+    OfficeComputer const anna { roster_with_room_for(19'500) };
+    std::string journal = [&] {
+        enter_all_marks(anna);
+        auto competition = anna.open();
+        return mark_exchange.write_for_service(competition).value();
+    }();
+    std::string const reply = R"({"accepted":0,"operations":)" + journal.substr(journal.find('['));
+    HttpsServer const server { [&](auto const&) { return HttpsServer::Reply { 200, reply }; } };
+    HttpsClient const https { server.certificate() };
+
+    std::string exchange(std::string_view own) const
+    {
+        return exchange_journal(https, "https://localhost:" + std::to_string(server.port()), "code", ScoreDiscipline::Dressage, own, {}).value();
+    }
+};
+
+// At most twice as long as the next one.
+void exchange_19500_marks_that_the_web_has(benchmark::State& state)
+{
+    WebWithSameMarks const web;
+    for (auto _ : state) {
+        auto competition = web.anna.handle->open_step().value();
+        auto const reply = web.exchange(mark_exchange.write_for_service(competition).value());
+        if (mark_exchange.receive_reply(competition, reply) != 0)
+            state.SkipWithError("something was new");
+    }
+}
+
+void write_19500_marks_and_exchange_as_many_bytes(benchmark::State& state)
+{
+    WebWithSameMarks const web;
+    for (auto _ : state) {
+        auto competition = web.anna.handle->open_step().value();
+        auto const journal = ScoreJournal::open(competition).value();
+        // The file that is kept of an unchanged journal would cost nothing.
+        benchmark::DoNotOptimize(detail::seal_exchange_file(competition, JournalOf<ScoreOperation>::kind, detail::write_exchange_document(journal.log()).value()));
+        web.exchange(web.journal);
+    }
+}
+
 // None of the marks is in a saved result here, so every one is on the list.
 void list_12000_marks_for_review(benchmark::State& state)
 {
@@ -114,4 +157,6 @@ void list_12000_marks_for_review(benchmark::State& state)
 BENCHMARK(exchange_a_new_mark_beside_12000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(exchange_12000_marks_that_both_have)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(send_19500_marks_to_an_empty_computer)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(exchange_19500_marks_that_the_web_has)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(write_19500_marks_and_exchange_as_many_bytes)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(list_12000_marks_for_review)->Unit(benchmark::kMillisecond);

@@ -5,6 +5,7 @@
 #include "exchange/ExchangeRecords.h"
 #include "results/Results.h"
 #include "support/OfficeNetwork.h"
+#include "support/StandInJournals.h"
 #include "support/TestProgram.h"
 
 namespace {
@@ -123,6 +124,103 @@ TEST(ExchangeOverTheNetwork, RunsBesideTheCommandsUntilItsCompetitionIsClosed)
     EXPECT_EQ(vera.call<DesktopScoreLanStatus>("stop_desktop_score_lan"), DesktopScoreLanStatus {});
     anna.epoch = text_at(anna.call("import_workspace_slot", package_and_code(make_roster(R"({ "name": "Кубок осени", "programs": [] })"), any_code)), "epoch");
     EXPECT_EQ(anna.call<DesktopScoreLanStatus>("get_desktop_score_lan"), (DesktopScoreLanStatus { .revision = 1 }));
+}
+
+class ExchangeWithTheWeb : public testing::Test {
+protected:
+    TestClient::Arguments connection(std::string const& code = StandInJournals::code) const
+    {
+        return { { "origin", "https://localhost:" + std::to_string(service.server().port()) }, { "token", code } };
+    }
+
+    // The status as soon as it is like that, or after half a minute.
+    static WebExchangeStatus wait_for(TestClient& program, std::function<bool(WebExchangeStatus const&)> const& is_expected, std::string const& journal = "score")
+    {
+        WebExchangeStatus status;
+        for (int i = 0; i < 1500; ++i) {
+            status = program.call<WebExchangeStatus>("get_desktop_" + journal + "_cloud");
+            if (is_expected(status))
+                return status;
+            std::this_thread::sleep_for(20ms);
+        }
+        ADD_FAILURE() << json::write(status);
+        return status;
+    }
+
+    static bool has_tried(WebExchangeStatus const& status) { return status.state != WebExchangeState::Connecting; }
+
+    StandInService service;
+    StandInJournals journals { service };
+    TestProgram anna { service.surroundings() };
+    TestProgram vera { service.surroundings() };
+};
+
+TEST_F(ExchangeWithTheWeb, BringsOfficesTogetherAfterAFailure)
+{
+    EXPECT_EQ(anna.refusal("start_desktop_score_cloud", connection()), "draw_locked");
+    for (auto* program : { &anna, &vera })
+        open_competition(*program);
+    EXPECT_EQ(anna.refusal("start_desktop_score_cloud", { { "origin", "http://localhost" }, { "token", StandInJournals::code } }), "score_sync_invalid");
+    EXPECT_EQ(anna.refusal("start_desktop_score_cloud", connection("код")), "score_sync_invalid");
+    enter_mark(anna, "7,5");
+    enter_mark(vera, "8");
+
+    service.answer_next("/api/v1/desktop-score-sync/exchange", { .status = 503 });
+    EXPECT_EQ(anna.call<WebExchangeStatus>("start_desktop_score_cloud", connection()), (WebExchangeStatus { .state = WebExchangeState::Connecting }));
+    EXPECT_EQ(wait_for(anna, has_tried).state, WebExchangeState::Unavailable);
+    EXPECT_EQ(anna.refusal("start_desktop_score_cloud", connection()), "score_sync_invalid");
+    for (std::string const journal : { "score", "jumping" })
+        vera.call("start_desktop_" + journal + "_cloud", connection());
+
+    auto const has_received = [](WebExchangeStatus const& status) { return status.received == 1; };
+    for (auto* program : { &anna, &vera }) {
+        auto const status = wait_for(*program, has_received);
+        EXPECT_EQ(status, (WebExchangeStatus { WebExchangeState::Connected, 1, 1, status.last_successful_at, {} }));
+        EXPECT_TRUE(status.last_successful_at);
+        EXPECT_EQ(program->call<DesktopScoreSyncState>("desktop_score_sync_status").operation_count, 2);
+    }
+    EXPECT_EQ(wait_for(vera, has_tried, "jumping").state, WebExchangeState::Connected);
+    EXPECT_EQ(vera.call<WebExchangeStatus>("stop_desktop_score_cloud"), (WebExchangeStatus { .revision = 1 }));
+}
+
+TEST_F(ExchangeWithTheWeb, SaysWhatIsWrongAndEndsWithTheAccess)
+{
+    open_competition(anna);
+    enter_mark(anna, "8");
+    struct {
+        HttpsServer::Reply reply;
+        WebExchangeState state;
+        std::string_view message;
+    } const cases[] {
+        { { .body = R"({"operations":[],"accepted":1})" }, WebExchangeState::Unavailable, "Не удалось сверить данные. Приложение повторит попытку." },
+        { { .status = 409 }, WebExchangeState::Unavailable, "Сайт отклонил обмен. Приложение повторит попытку." },
+        { { .manner = HttpsServer::Reply::BrokenOff }, WebExchangeState::Unavailable, "Связь с сайтом прервана. Обмен продолжится автоматически." },
+        { { .status = 409, .body = R"({"code":"score_cloud_roster_stale"})" }, WebExchangeState::Denied,
+            "Состав изменился или соревнование отменено. Проверьте соревнование на сайте и сверьте новую выгрузку состава. Локальные записи сохранены." },
+        { { .status = 403 }, WebExchangeState::Denied, "Доступ к обмену завершился. Получите новый код на сайте." },
+    };
+    for (auto const& [reply, state, message] : cases) {
+        service.answer_next("/api/v1/desktop-score-sync/exchange", reply);
+        anna.call("start_desktop_score_cloud", connection());
+        EXPECT_EQ(wait_for(anna, has_tried), (WebExchangeStatus { .state = state, .message = std::string(message) }));
+        // What has ended by itself can be started anew.
+        if (state != WebExchangeState::Denied)
+            EXPECT_EQ(anna.call<WebExchangeStatus>("stop_desktop_score_cloud"), WebExchangeStatus {});
+    }
+    EXPECT_EQ(anna.call<DesktopScoreSyncState>("desktop_score_sync_status").operation_count, 1);
+}
+
+TEST_F(ExchangeWithTheWeb, EndsAtOnceWithItsCompetition)
+{
+    open_competition(anna);
+    service.answer_next("/api/v1/desktop-score-sync/exchange", { .manner = HttpsServer::Reply::Silent });
+    anna.call("start_desktop_score_cloud", connection());
+    while (service.calls().empty())
+        std::this_thread::sleep_for(1ms);
+    auto const begin = std::chrono::steady_clock::now();
+    anna.call("lock_desktop_roster");
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 5s);
+    EXPECT_EQ(anna.call<WebExchangeStatus>("get_desktop_score_cloud"), WebExchangeStatus {});
 }
 
 TEST(ExchangeByFile, IsWholeOrDidNotHappenWhenTheProgramIsKilled)

@@ -1,5 +1,7 @@
 #include <set>
 
+#include "results/Results.h"
+#include "support/StandInJournals.h"
 #include "support/StandInOrganiser.h"
 #include "support/TestClock.h"
 #include "support/TestProgram.h"
@@ -49,7 +51,7 @@ protected:
     StandInService service;
     StandInOrganiser organiser { service };
     TestProgram program { organiser.surroundings() };
-    DesktopRoster const roster = make_roster(R"({ "programs": [{ "name": "Езда", "startsAt": "2026-09-12T07:00:00Z", "starts": [["Белова Анна", "Гранит"]] }] })");
+    DesktopRoster const roster = make_roster(R"({ "programs": [{ "name": "Езда", "startsAt": "2026-09-12T07:00:00Z", "judges": [["H", "Ким Олег"], ["C", "Орлова Вера"], ["B", "Ершов Пётр"]], "starts": [["Белова Анна", "Гранит"]] }] })");
     TestClient::Arguments const any_program { { "programId", sketched_id("Езда") } };
 };
 
@@ -96,6 +98,84 @@ TEST_F(ManagedCommands, TakeACopyThroughItsLife)
     program.epoch = {};
     EXPECT_EQ(program.refusal("open_managed_workspace", { { "slotId", slot }, { "operatorCode", code } }), "managed_operator_code_invalid");
     EXPECT_EQ(mode(open(slot, next_code)), "working");
+}
+
+// Marks come from an ordinary computer, and the copy's way to the service changes with what the service says.
+TEST_F(ManagedCommands, ExchangeMarksUnderTheRightOfTheCopy)
+{
+    StandInJournals const journals(service);
+    TestClient::Arguments const by_timer { { "discipline", "dressage" } };
+    auto const exchange = [&] { return json::read<std::uint64_t>(json::write(*program.call("exchange_managed_dressage_scores").find("received"))).value(); };
+    sign_in();
+    std::string code;
+    auto const slot = prepare(code);
+    open(slot, code);
+    EXPECT_EQ(program.refusal("exchange_managed_jumping_scores"), "jumping_sync_invalid");
+    EXPECT_EQ(exchange(), 0);
+
+    TestProgram office(service.surroundings());
+    office.call("import_desktop_roster", package_and_code(roster, any_code));
+    auto const send_from_office = [&](std::string const& mark, std::uint32_t revision) {
+        DesktopResultInput::Dressage const input { { { sketched_id("Езда: Орлова Вера"), { { "exercise_01", mark }, { "exercise_02", {} }, { "exercise_03", {} }, { "exercise_04", {} } } } }, {} };
+        DesktopResultSaveCommand const command { .expected_revision = revision, .input = { input } };
+        office.call("save_desktop_result", { { "programId", sketched_id("Езда") }, { "performanceId", sketched_performance_id("Езда", "Белова Анна", "Гранит") }, { "command", json::to_value(command) } });
+        office.call("start_desktop_score_cloud", { { "origin", "https://localhost:" + std::to_string(service.server().port()) }, { "token", StandInJournals::code } });
+        while (text_at(office.call("get_desktop_score_cloud"), "state") == "connecting")
+            std::this_thread::sleep_for(10ms);
+        office.call("stop_desktop_score_cloud");
+    };
+    send_from_office("8", 0);
+    EXPECT_EQ(exchange(), 1);
+    EXPECT_EQ(exchange(), 0);
+
+    auto const path = [&] {
+        for (auto const& call : service.calls()) {
+            if (call.find("/managed/") != call.npos)
+                return call.substr(call.find('/'));
+        }
+        return ""s;
+    }();
+    struct {
+        HttpsServer::Reply reply;
+        std::string_view refusal;
+    } const cases[] {
+        { { .status = 503 }, "managed_access_unavailable" },
+        { { .status = 403 }, "managed_access_denied" },
+        { { .status = 409, .body = R"({"code":"score_cloud_roster_stale"})" }, "score_sync_stale" },
+        { { .body = "{}" }, "score_sync_invalid" },
+        { { .status = 409, .body = R"({"code":"desktop_offline_exchange_upgrade_required"})" }, "managed_exchange_upgrade_required" },
+    };
+    for (auto const& [reply, refusal] : cases) {
+        service.answer_next(path, reply);
+        EXPECT_EQ(program.refusal("exchange_managed_scores_automatically", by_timer), refusal);
+    }
+    // By hand, a code takes the place of the right that the service does not know.
+    service.answer_next(path, cases[4].reply);
+    EXPECT_EQ(exchange(), 0);
+    EXPECT_EQ(service.server().requests().end()[-2].path, "/api/v1/desktop-score-sync/exchange");
+
+    // The copy is closed after the marks have come and before they are stored.
+    send_from_office("7", 1);
+    organiser.meanwhile = [&] {
+        organiser.meanwhile = [&] {
+            EXPECT_EQ(program.refusal("exchange_managed_dressage_scores"), "workspace_busy");
+            program.call("lock_desktop_roster");
+        };
+    };
+    EXPECT_EQ(program.refusal("exchange_managed_dressage_scores"), "workspace_changed");
+    open(slot, code);
+    EXPECT_EQ(exchange(), 1);
+}
+
+TEST_F(ManagedCommands, ExchangeNothingWithoutARight)
+{
+    StandInJournals const journals(service);
+    sign_in();
+    std::string code;
+    open(prepare(code), code);
+    organiser.withdraw();
+    EXPECT_EQ(program.refusal("exchange_managed_dressage_scores"), "managed_access_denied");
+    EXPECT_TRUE(service.calls().back().ends_with("/status"));
 }
 
 // The successor's answer is lost on its way, and he asks again.

@@ -17,7 +17,7 @@
 // Another part of the service is a call of on() for each of its paths.
 class StandInService {
 public:
-    explicit StandInService(TestCertificate const& = { .names = { "trevalon.invalid", "test.trevalon.invalid" } });
+    explicit StandInService(TestCertificate const& = { .names = { "trevalon.invalid", "test.trevalon.invalid", "localhost" } });
 
     using Request = HttpsServer::Request;
     using Reply = HttpsServer::Reply;

@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "base/Hex.h"
+#include "support/StandInJournals.h"
 #include "support/StandInOrganiser.h"
 
 // trevalon-stand-in-service SKETCH.json...
@@ -16,7 +17,8 @@
 // of which only the path is needed, or a change in what it says from then on,
 //     {"account":"0a000000-0000-4000-8000-000000000002"}   whose account it is that signs in
 //     {"withdraw":true}                                    nobody may work any longer in what was lent to him
-// The end of the input is its end.
+// The end of the input is its end. For the exchange of an ordinary competition, the address is https://localhost:PORT, and the code
+// is tvscore_ with 43 times A behind it.
 
 namespace {
 
@@ -47,6 +49,7 @@ int main(int argument_count, char** arguments)
 {
     StandInService service;
     StandInOrganiser organiser(service);
+    StandInJournals const journals(service);
     for (int i = 1; i < argument_count; ++i) {
         std::ifstream file(arguments[i]);
         auto const roster = make_roster(std::string(std::istreambuf_iterator(file), {}));

@@ -6,7 +6,7 @@ import type { JumpingSyncRow, ResultsView, ScoreCell, ScoreLanStatus, ScoreSyncS
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { useLanExchange } from '../src/exchange/useLanExchange';
 import { DesktopApp } from '../src/frame/DesktopApp';
-import { refuse, startProgram, stoppedLan, transferCode } from './support/program';
+import { refuse, roster, startProgram, stoppedLan, stoppedWeb, transferCode } from './support/program';
 
 const user = userEvent.setup({ applyAccept: false });
 const press = (name: string) => user.click(screen.getByRole('button', { name }));
@@ -91,6 +91,44 @@ test('the computers are joined by address, and every section tells how it goes',
 
     await press('Остановить локальный обмен');
     await screen.findByLabelText('IPv4-адрес этого компьютера');
+});
+
+test('a code joins the web, and a new one takes the place of one whose access has ended', async () => {
+    let status = stoppedWeb;
+    const program = startProgram({
+        desktop_score_sync_status: () => ({ operationCount: 0, cells: [] }),
+        get_desktop_score_cloud: () => status,
+        start_desktop_score_cloud: () => refuse('score_sync_invalid', 'Не код.'),
+        stop_desktop_score_cloud: () => (status = stoppedWeb),
+    });
+    await openExchange();
+    const web = region('Обмен с вебом');
+    await web.findByText('Обмен с вебом выключен.');
+    await user.click(web.getByRole('button', { name: 'Скопировать идентификатор выгрузки' }));
+    await web.findByText('Идентификатор скопирован.');
+    expect(await navigator.clipboard.readText()).toBe(roster.exportId);
+
+    const token = () => web.getByLabelText<HTMLInputElement>('Код подключения из веб-кабинета');
+    await user.type(web.getByLabelText('Адрес веб-кабинета HTTPS'), 'https://trevalon.invalid');
+    await user.type(token(), ' first {Enter}');
+    expect((await web.findByRole('alert')).textContent).toBe(
+        'Не удалось включить обмен. Проверьте адрес HTTPS и код подключения.',
+    );
+    expect(token().value).toBe('');
+
+    program.commands.start_desktop_score_cloud = () => (status = { ...stoppedWeb, state: 'denied', received: 2 });
+    await user.type(token(), 'second{Enter}');
+    await web.findByText('Доступ истёк или отозван. Получите новый код в веб-кабинете.');
+    expect(program.named('start_desktop_score_cloud').map(({ args }) => args)).toEqual([
+        { origin: 'https://trevalon.invalid', token: 'first' },
+        { origin: 'https://trevalon.invalid', token: 'second' },
+    ]);
+    program.commands.start_desktop_score_cloud = () => (status = { ...stoppedWeb, state: 'connected' });
+    await user.type(token(), 'third{Enter}');
+    await web.findByText('Обмен с вебом работает.');
+    expect(web.queryByRole('textbox')).toBeNull();
+    await press('Остановить обмен с вебом');
+    await web.findByText('Обмен с вебом выключен.');
 });
 
 const cell = (elementId: string, more: Partial<ScoreCell> = {}): ScoreCell => ({

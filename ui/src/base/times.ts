@@ -50,3 +50,12 @@ export function dayFormatter(timezone: string) {
     const format = instantFormatter(timezone, dayMonthYear);
     return (instant: string) => format(instant)?.replace(/\d+$/, (year) => year.padStart(4, '0')) ?? null;
 }
+
+// A time of this computer's clock, briefly. Where the zone is not known, it is that of the computer.
+export function formatMoment(timezone: string, time: number) {
+    const fields = { dateStyle: 'short', timeStyle: 'short' } as const;
+    return (
+        instantFormatter(timezone, fields)(new Date(time).toISOString()) ??
+        new Date(time).toLocaleString('ru-RU', fields)
+    );
+}

@@ -12,6 +12,9 @@ export interface Commands {
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
     desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
     download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage };
+    exchange_managed_dressage_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
+    exchange_managed_jumping_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
+    exchange_managed_scores_automatically: { args: { discipline: 'dressage' | 'jumping' }; answer: ManagedScoreExchangeResult };
     export_desktop_draw: { args: { programId: string; revision: number }; answer: SavedFileLocation };
     export_desktop_jumping_sync: { args: Record<string, never>; answer: string };
     export_desktop_roster_update: { args: { packageText: string; transferCode: string; token: string }; answer: SavedFileLocation };
@@ -23,10 +26,12 @@ export interface Commands {
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
     get_desktop_draw_lan_failover_state: { args: Record<string, never>; answer: DrawLanFailoverState };
     get_desktop_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
+    get_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     get_desktop_readiness: { args: Record<string, never>; answer: Readiness };
     get_desktop_result_history: { args: { programId: string; performanceId: string }; answer: SavedResult[] };
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
+    get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_jumping_sync: { args: Uint8Array; answer: number };
@@ -81,10 +86,14 @@ export interface Commands {
     start_desktop_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
+    start_desktop_jumping_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
+    start_desktop_score_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_score_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
+    stop_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    stop_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
 }
 
@@ -344,6 +353,11 @@ export type ManagedOperatorCodeStatus = {
 export type ManagedRestorePreview = {
     confirmation: string;
     currentCopy: 'same' | 'different' | 'unavailable';
+};
+
+export type ManagedScoreExchangeResult = {
+    received: number;
+    completedAt: number;
 };
 
 export type ManagedWorkspaceEntry = {
@@ -679,6 +693,14 @@ export type ScoreSyncResolution = {
 export type ScoreSyncState = {
     operationCount: number;
     cells: ScoreCell[];
+};
+
+export type WebExchangeStatus = {
+    state: 'stopped' | 'connecting' | 'connected' | 'unavailable' | 'denied';
+    received: number;
+    revision: number;
+    lastSuccessfulAt: number | null;
+    message: string | null;
 };
 
 export type Workspace = {

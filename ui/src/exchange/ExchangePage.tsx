@@ -2,13 +2,13 @@ import { programsWithStarts } from '../competition/programs';
 import type { PageProps } from '../competition/sections';
 import { ReceivingPanel } from '../coordination/ReceivingPanel';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
-import { LanExchangePanel } from './LanExchangePanel';
-import { useScoreLan } from './ScoreExchange';
+import { ExchangePanels } from './ExchangePanels';
+import { useScoreExchanges } from './ScoreExchange';
 import { ScoreJournal } from './ScoreJournal';
 
 // What goes from computer to computer: the marks here, the protocols of show jumping with the results of their programs.
 export function ExchangePage({ roster, saving, onSavingChange, onOpen }: PageProps) {
-    const lan = useScoreLan();
+    const marks = useScoreExchanges();
     const { supported } = useConfirmedStarts();
     const jumping = programsWithStarts(roster).filter((program) => program.discipline === 'show_jumping');
     return (
@@ -35,19 +35,19 @@ export function ExchangePage({ roster, saving, onSavingChange, onOpen }: PagePro
                     </div>
                 </section>
             )}
-            {lan && (
+            {marks && (
                 <>
-                    <LanExchangePanel
+                    <ExchangePanels
                         kind="score"
-                        lan={lan}
-                        timezone={roster.competition.timezone}
+                        exchanges={marks}
+                        roster={roster}
                         saving={saving}
                         onSavingChange={onSavingChange}
                     />
-                    <ScoreJournal revision={lan.status?.revision} saving={saving} onSavingChange={onSavingChange} />
+                    <ScoreJournal revision={marks.revision} saving={saving} onSavingChange={onSavingChange} />
                 </>
             )}
-            {!supported && !lan && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}
+            {!supported && !marks && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}
         </>
     );
 }

@@ -1,6 +1,6 @@
 import { useId, useRef, type ReactNode } from 'react';
 import { dayMonthYear, formatTimezone, hoursToSeconds, instantFormatter } from '../base/times';
-import { ActionProblem, ActionStatus, useAction, type Action, type Problem } from '../client/useAction';
+import { ActionProblem, ActionStatus, useAction, type Action } from '../client/useAction';
 import { useLaterFocus } from '../controls/focus';
 import type { Exchange } from './exchanges';
 import './exchange.css';
@@ -8,20 +8,21 @@ import './exchange.css';
 interface Props {
     exchange: Exchange;
     hint: string;
-    partner: ReactNode; // with whom it runs
+    partner?: ReactNode; // with whom it runs
     timezone: string;
     disabled: boolean;
     onBusyChange: (busy: boolean) => void;
-    stop: { label: string; failure: string; step: () => Promise<void> };
+    stop: { label: string; failure: Failure; step: () => Promise<void> };
     children: (action: Action, start: Start) => ReactNode; // the form that starts it
 }
 
-type Start = (explain: (rejection: unknown) => Problem | string, step: () => Promise<void>) => void;
+type Failure = Parameters<Action['run']>[0]['failure'];
+type Start = (failure: Failure, step: () => Promise<void>) => void;
 
 // An exchange with what it does, and the ways to start and to stop it. Every carrier has this panel.
 export function ExchangePanel(props: Props) {
     const { exchange, hint, partner, timezone, disabled, onBusyChange, stop, children } = props;
-    const { title, status, running, text, problem } = exchange;
+    const { title, status, running, startable, text, problem } = exchange;
     const titleId = useId();
     const action = useAction({ onBusyChange });
     const section = useRef<HTMLElement>(null);
@@ -29,7 +30,8 @@ export function ExchangePanel(props: Props) {
 
     // The form and the button to stop take each other's place, and the focus goes with them.
     async function change(texts: Parameters<Action['run']>[0], step: () => Promise<void>) {
-        if (await action.run(texts, step)) focusLater(() => section.current?.querySelector('input, button'));
+        const find = (tag: string) => section.current?.querySelector<HTMLElement>(tag);
+        if (await action.run(texts, step)) focusLater(() => find('input') ?? find('button'));
     }
 
     return (
@@ -54,7 +56,7 @@ export function ExchangePanel(props: Props) {
                     </button>
                 </>
             )}
-            {!running && children(action, (failure, step) => change({ status: 'Включаем обмен…', failure }, step))}
+            {startable && children(action, (failure, step) => change({ status: 'Включаем обмен…', failure }, step))}
             <ActionStatus action={action} />
             {problem && (
                 <p className="error" role="alert">

@@ -1,19 +1,19 @@
 import { useCallback, useRef, useState, type ChangeEvent } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
-import type { JumpingSyncConfirm, ResultsView } from '../client/records';
+import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { FilePicker } from '../controls/FilePicker';
 import { useLaterFocus } from '../controls/focus';
+import { ExchangePanels } from './ExchangePanels';
 import { JumpingReviewForm } from './JumpingReviewForm';
-import { LanExchangePanel } from './LanExchangePanel';
-import { useLanExchange } from './useLanExchange';
+import { useExchanges } from './useExchanges';
 import './exchange.css';
 
 interface Props {
     programId: string;
-    timezone: string;
+    roster: Roster;
     results: ResultsView;
     visible: boolean;
     saving: boolean;
@@ -46,10 +46,10 @@ const exchangeFile: FileRule = {
 };
 
 function JumpingExchange(props: Props) {
-    const { programId, timezone, results, visible, saving, onSavingChange, entryLabel, onResults } = props;
+    const { programId, roster, results, visible, saving, onSavingChange, entryLabel, onResults } = props;
     const invoke = useWorkspaceInvoker();
-    const lan = useLanExchange('jumping', visible);
-    const arrived = lan.status?.revision;
+    const exchanges = useExchanges('jumping', visible);
+    const arrived = exchanges.revision;
     const readList = useCallback(() => invoke('desktop_jumping_sync_status', { programId }), [invoke, programId]);
     // Another list: protocols have arrived, or results were saved.
     const read = useCallback(() => readList(), [readList, arrived, results]);
@@ -108,10 +108,10 @@ function JumpingExchange(props: Props) {
 
     return (
         <div ref={section}>
-            <LanExchangePanel
+            <ExchangePanels
                 kind="jumping"
-                lan={lan}
-                timezone={timezone}
+                exchanges={exchanges}
+                roster={roster}
                 saving={saving}
                 onSavingChange={onSavingChange}
             />

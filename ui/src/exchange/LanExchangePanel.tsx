@@ -1,7 +1,8 @@
 import { useId, useState } from 'react';
 import { readErrorMessage } from '../client/errors';
 import { ExchangePanel } from './ExchangePanel';
-import type { ExchangeKind, LanExchange } from './useLanExchange';
+import type { ExchangeKind } from './exchanges';
+import type { LanExchange } from './useLanExchange';
 
 interface Props {
     kind: ExchangeKind;

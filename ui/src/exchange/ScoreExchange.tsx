@@ -1,9 +1,9 @@
 import { createContext, useContext, type ReactNode } from 'react';
 import type { Roster } from '../client/records';
 import { LastSuccess } from './ExchangePanel';
-import { useLanExchange, type LanExchange } from './useLanExchange';
+import { useExchanges, type Exchanges } from './useExchanges';
 
-const ScoreLan = createContext<LanExchange | null>(null);
+const ScoreExchanges = createContext<Exchanges | null>(null);
 
 interface Props {
     roster: Roster;
@@ -12,13 +12,13 @@ interface Props {
     children: ReactNode;
 }
 
-// Watches the exchange of marks for as long as a competition with dressage is open, whatever is shown of it.
+// Watches the exchanges of marks for as long as a competition with dressage is open, whatever is shown of it.
 export function ScoreExchange({ roster, summarized, onOpen, children }: Props) {
     const hasDressage = roster.programs.some((program) => program.discipline === 'dressage');
-    const lan = useLanExchange('score', hasDressage);
-    const noted = [lan].filter(({ running, problem }) => running || problem);
+    const exchanges = useExchanges('score', hasDressage);
+    const noted = [exchanges.lan, exchanges.web].filter(({ running, problem }) => running || problem);
     return (
-        <ScoreLan value={hasDressage ? lan : null}>
+        <ScoreExchanges value={hasDressage ? exchanges : null}>
             {summarized && noted.length > 0 && (
                 <section className="score-exchange-summary" aria-label="Состояние обмена оценками">
                     <ul>
@@ -39,9 +39,9 @@ export function ScoreExchange({ roster, summarized, onOpen, children }: Props) {
                 </section>
             )}
             {children}
-        </ScoreLan>
+        </ScoreExchanges>
     );
 }
 
 // Null for a competition without dressage.
-export const useScoreLan = () => useContext(ScoreLan);
+export const useScoreExchanges = () => useContext(ScoreExchanges);

@@ -6,20 +6,21 @@ import { ScoreReview } from './ScoreReview';
 
 interface Props {
     revision?: number; // another one: marks have arrived
+    isManaged?: boolean; // a copy on loan has no files
     saving: boolean;
     onSavingChange: (saving: boolean) => void;
 }
 
 // This computer's journal of marks: carried by files, and compared with the judges' sheets. It stays as it is while only the
 // connection changes.
-export const ScoreJournal = memo(function ScoreJournal({ revision, saving, onSavingChange }: Props) {
+export const ScoreJournal = memo(function ScoreJournal({ revision, isManaged, saving, onSavingChange }: Props) {
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('desktop_score_sync_status'), [invoke, revision]);
     const journal = useLoad(read, 'Не удалось прочитать журнал.');
     const disabled = saving || (!journal.value && journal.loading);
     return (
         <>
-            <ScoreFiles journal={journal} disabled={disabled} onBusyChange={onSavingChange} />
+            {!isManaged && <ScoreFiles journal={journal} disabled={disabled} onBusyChange={onSavingChange} />}
             <ScoreReview journal={journal} disabled={disabled} onBusyChange={onSavingChange} />
         </>
     );

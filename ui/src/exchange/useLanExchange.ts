@@ -4,15 +4,9 @@ import type { Arguments } from '../client/invoke';
 import type { ScoreLanStatus } from '../client/records';
 import { useWatch } from '../client/useWatch';
 import { useWorkspaceInvoker } from '../client/workspace';
-import { describeExchange, type Carrier, type Exchange } from './exchanges';
+import { describeExchange, type Carrier, type ExchangeKind, type StartableExchange } from './exchanges';
 
-// What is exchanged: marks in dressage, or protocols in show jumping.
-export type ExchangeKind = 'score' | 'jumping';
-
-export interface LanExchange extends Exchange<ScoreLanStatus> {
-    start: (connection: Arguments<'start_desktop_score_lan'>) => Promise<void>;
-    stop: () => Promise<void>;
-}
+export type LanExchange = StartableExchange<ScoreLanStatus, Arguments<'start_desktop_score_lan'>>;
 
 // The exchange with another computer of the office, which the program goes on with whether the page looks or not.
 export function useLanExchange(kind: ExchangeKind, enabled: boolean): LanExchange {

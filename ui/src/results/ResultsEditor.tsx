@@ -185,7 +185,7 @@ export function ResultsEditor(props: Props) {
                     {isJumping && !readOnly && (
                         <JumpingExchangePanel
                             programId={program.id}
-                            timezone={roster.competition.timezone}
+                            roster={roster}
                             results={state}
                             visible={visible}
                             saving={saving}

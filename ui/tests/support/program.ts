@@ -10,6 +10,7 @@ import type {
     RosterEntry,
     RosterProgram,
     ScoreLanStatus,
+    WebExchangeStatus,
     WorkspaceSlotSummary,
     WorkspaceSummary,
 } from '../../src/client/records';
@@ -133,6 +134,14 @@ export const noReserve: DrawLanFailoverState = {
     rearming: false,
 };
 
+export const stoppedWeb: WebExchangeStatus = {
+    state: 'stopped',
+    received: 0,
+    revision: 0,
+    lastSuccessfulAt: null,
+    message: null,
+};
+
 const firstDraw: DrawProposal = {
     expectedRevision: 0,
     minRiderGap: 0,
@@ -206,6 +215,8 @@ export function startProgram(answers: Partial<Program> = {}) {
         get_desktop_draw_lan_status: () => null,
         get_desktop_draw_lan_failover_state: () => noReserve,
         list_desktop_draw_lan_confirmed: () => [],
+        get_desktop_score_cloud: () => stoppedWeb,
+        get_desktop_jumping_cloud: () => stoppedWeb,
         get_desktop_readiness: () => ({
             appVersion: '0.1.0',
             schemaVersion: 12,

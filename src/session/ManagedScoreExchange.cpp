@@ -1,0 +1,145 @@
+#include "session/ManagedScoreExchange.h"
+
+#include "managed/ServiceExchanges.h"
+#include "platform/Clock.h"
+
+static constexpr json::Field result_fields[] {
+    json::field<&ManagedScoreExchangeResult::received>("received"),
+    json::field<&ManagedScoreExchangeResult::completed_at>("completedAt"),
+};
+json::Table const ManagedScoreExchangeResult::fields { "ManagedScoreExchangeResult", json::closed, result_fields };
+
+namespace {
+
+class Exchange {
+public:
+    Exchange(ApplicationState& state, std::string const& epoch, ScoreDiscipline discipline)
+        : m_state(state)
+        , m_epoch(epoch)
+        , m_discipline(discipline)
+        , m_journal(exchange_of(discipline))
+        , m_invalid(discipline == ScoreDiscipline::Dressage ? ErrorCode::score_sync_invalid : ErrorCode::jumping_sync_invalid)
+        , m_stale(discipline == ScoreDiscipline::Dressage ? ErrorCode::score_sync_stale : ErrorCode::jumping_sync_stale)
+    {
+    }
+
+    Result<std::string> write() const;
+    Result<std::string> send(std::string const& journal, ExchangeStart) const;
+    Result<std::uint64_t> receive(std::string_view reply) const;
+
+private:
+    // The copy and its right as the organiser confirms them. They are not held any more.
+    struct Confirmed {
+        std::shared_ptr<OpenManagedSlot const> slot;
+        SlotAccess access;
+    };
+    Result<Confirmed> confirm() const;
+    Result<BreakableMutex::Lock> use_account() const { return TRY_OR(m_state.account_lock.try_lock(), ErrorCode::workspace_busy); }
+    Result<std::string> send_with_code(std::string const& journal) const;
+
+    template<typename Work>
+    std::invoke_result_t<Work, OpenCompetition&> work_in(ManagedHold const&, Work const&) const;
+
+    ApplicationState& m_state;
+    std::string const& m_epoch;
+    ScoreDiscipline m_discipline;
+    JournalExchange const& m_journal;
+    ErrorCode m_invalid;
+    ErrorCode m_stale;
+};
+
+template<typename Work>
+std::invoke_result_t<Work, OpenCompetition&> Exchange::work_in(ManagedHold const& hold, Work const& work) const
+{
+    auto database = TRY(m_state.databases.borrow(workspace_database_in(hold.copy.slot->folder)));
+    auto const session = TRY(m_state.session.hold());
+    auto competition = session.competition_in(database);
+    return work(competition);
+}
+
+Result<std::string> Exchange::write() const
+{
+    auto const hold = TRY(hold_working_copy(m_state, m_epoch));
+    auto const discipline = m_discipline == ScoreDiscipline::Dressage ? Discipline::Dressage : Discipline::ShowJumping;
+    if (std::ranges::count(hold.copy.slot->roster.roster.programs, discipline, &DesktopRosterProgram::discipline) == 0)
+        return fail(m_invalid);
+    return work_in(hold, m_journal.write_for_service);
+}
+
+Result<Exchange::Confirmed> Exchange::confirm() const
+{
+    auto hold = TRY(confirm_working_copy(m_state, m_epoch));
+    return Confirmed { std::move(hold.copy.slot), std::move(hold.access) };
+}
+
+Result<std::string> Exchange::send(std::string const& journal, ExchangeStart start) const
+{
+    auto const access = TRY(confirm()).access;
+    auto lock = TRY(use_account());
+    auto reply = exchange_managed_scores(m_state.account, access, m_discipline, journal);
+    lock.unlock();
+    if (reply)
+        return std::move(*reply);
+    switch (reply.error()) {
+    case ManagedScoreFailure::Denied:
+        // The organiser may know better why.
+        TRY(confirm());
+        return fail(ErrorCode::managed_access_denied);
+    case ManagedScoreFailure::Stale:
+        return fail(m_stale);
+    case ManagedScoreFailure::Unavailable:
+        return fail(ErrorCode::managed_access_unavailable);
+    case ManagedScoreFailure::Invalid:
+        return fail(m_invalid);
+    case ManagedScoreFailure::UpgradeRequired:
+        break;
+    }
+    if (start == ExchangeStart::ByTimer)
+        return fail(ErrorCode::managed_exchange_upgrade_required);
+    return send_with_code(journal);
+}
+
+Result<std::string> Exchange::send_with_code(std::string const& journal) const
+{
+    auto const [slot, access] = TRY(confirm());
+    auto lock = TRY(use_account());
+    auto const pairing = pair_score_sync(m_state.account, access.grant, slot->roster.roster, m_discipline);
+    lock.unlock();
+    if (!pairing)
+        return fail(error_code_of(pairing.error()));
+    TRY(confirm());
+
+    auto reply = exchange_journal(m_state.https, pairing->service_url, pairing->token, m_discipline, journal, {}, m_state.surroundings.web_service_port);
+    if (reply)
+        return std::move(*reply);
+    switch (reply.error()) {
+    case CloudExchangeFailure::AccessEnded:
+        return fail(ErrorCode::managed_access_denied);
+    case CloudExchangeFailure::RosterStale:
+        return fail(m_stale);
+    case CloudExchangeFailure::Rejected:
+        return fail(m_invalid);
+    default:
+        return fail(ErrorCode::managed_access_unavailable);
+    }
+}
+
+Result<std::uint64_t> Exchange::receive(std::string_view reply) const
+{
+    auto const hold = TRY(confirm_working_copy(m_state, m_epoch));
+    return work_in(hold, [&](OpenCompetition& competition) { return m_journal.receive_reply(competition, reply); });
+}
+
+}
+
+Result<ManagedScoreExchangeResult> exchange_scores_of_copy(ApplicationState& state, std::string const& epoch, ScoreDiscipline discipline, ExchangeStart start)
+{
+    std::unique_lock const gate(state.managed.exchange_gate, std::try_to_lock);
+    if (!gate)
+        return fail(ErrorCode::workspace_busy);
+    Exchange const exchange(state, epoch, discipline);
+    auto const journal = TRY(exchange.write());
+    auto const reply = TRY(exchange.send(journal, start));
+    auto const received = TRY(exchange.receive(reply));
+    return ManagedScoreExchangeResult { received, utc_milliseconds() };
+}

@@ -1,0 +1,66 @@
+import { Fragment, useMemo, useState } from 'react';
+import type { Roster } from '../client/records';
+import { AutomaticReconciliationPanel } from './AutomaticReconciliationPanel';
+import { ManualReconciliationPanel } from './ManualReconciliationPanel';
+import type { ScoreDiscipline } from './reconciliation';
+import { ScoreJournal } from './ScoreJournal';
+
+interface Props {
+    roster: Roster;
+    visible: boolean;
+    saving: boolean;
+    deferred: boolean; // something outside the competition must not be disturbed by an exchange
+    onSavingChange: (saving: boolean) => void;
+    onReceived: (discipline: ScoreDiscipline) => void; // the results of its programs may have changed
+}
+
+// The exchange of a copy on loan, under the right with which it was lent. It stays, hidden, while another section is shown.
+export function ManagedExchangePage(props: Props) {
+    const { roster, visible, saving, deferred, onSavingChange, onReceived } = props;
+    const { timezone } = roster.competition;
+    const [pending, setPending] = useState<ScoreDiscipline | null>(null);
+    const [revision, setRevision] = useState(0); // another one: marks have arrived
+    const disciplines = useMemo(() => {
+        const ridden = new Set(roster.programs.map((program) => program.discipline));
+        const known: [ScoreDiscipline, boolean][] = [
+            ['dressage', ridden.has('dressage')],
+            ['jumping', ridden.has('show_jumping')],
+        ];
+        return known.filter(([, isRidden]) => isRidden).map(([discipline]) => discipline);
+    }, [roster]);
+
+    function receive(discipline: ScoreDiscipline) {
+        if (discipline === 'dressage') setRevision((known) => known + 1);
+        onReceived(discipline);
+    }
+
+    return (
+        <>
+            <AutomaticReconciliationPanel
+                disciplines={disciplines}
+                blocked={saving || deferred || pending !== null}
+                timezone={timezone}
+                onReceived={receive}
+            />
+            {disciplines.map((discipline) => (
+                <Fragment key={discipline}>
+                    <ManualReconciliationPanel
+                        discipline={discipline}
+                        disabled={saving || (pending !== null && pending !== discipline)}
+                        timezone={timezone}
+                        onPendingChange={(isPending) => setPending(isPending ? discipline : null)}
+                        onCompleted={() => receive(discipline)}
+                    />
+                    {discipline === 'dressage' && visible && (
+                        <ScoreJournal
+                            isManaged
+                            revision={revision}
+                            saving={saving || pending !== null}
+                            onSavingChange={onSavingChange}
+                        />
+                    )}
+                </Fragment>
+            ))}
+        </>
+    );
+}

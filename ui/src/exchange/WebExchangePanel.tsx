@@ -1,0 +1,115 @@
+import { useState, type FormEvent } from 'react';
+import { ExchangePanel } from './ExchangePanel';
+import type { WebExchange } from './useWebExchange';
+
+interface Props {
+    web: WebExchange;
+    exportId: string;
+    timezone: string;
+    saving: boolean;
+    onSavingChange: (saving: boolean) => void;
+}
+
+// Joins this computer to others that it can't reach, through the organiser's web service.
+export function WebExchangePanel({ web, exportId, timezone, saving, onSavingChange }: Props) {
+    const [origin, setOrigin] = useState('');
+    const [token, setToken] = useState('');
+    const disabled = saving || !web.status;
+
+    function connect(event: FormEvent, start: (step: () => Promise<void>) => void) {
+        event.preventDefault();
+        const connection = { origin: origin.trim(), token: token.trim() };
+        if (!connection.origin || !connection.token) return;
+        setToken(''); // a secret, which works only once here
+        start(() => web.start(connection));
+    }
+
+    return (
+        <ExchangePanel
+            exchange={web}
+            hint={
+                'Получите временный код в веб-кабинете соревнования. ' +
+                'Обмен продолжится автоматически при восстановлении интернета.'
+            }
+            timezone={timezone}
+            disabled={disabled}
+            onBusyChange={onSavingChange}
+            stop={{
+                label: 'Остановить обмен с вебом',
+                failure: () => 'Не удалось остановить обмен. Повторите попытку.',
+                step: web.stop,
+            }}
+        >
+            {(_, start) => (
+                <>
+                    <ExportId exportId={exportId} />
+                    <form
+                        className="draw-controls"
+                        onSubmit={(event) =>
+                            connect(event, (step) =>
+                                start(
+                                    () => 'Не удалось включить обмен. Проверьте адрес HTTPS и код подключения.',
+                                    step,
+                                ),
+                            )
+                        }
+                    >
+                        <label>
+                            Адрес веб-кабинета HTTPS
+                            <input
+                                type="url"
+                                placeholder="https://trevalon.invalid"
+                                autoComplete="off"
+                                spellCheck={false}
+                                required
+                                disabled={disabled}
+                                value={origin}
+                                onChange={(event) => setOrigin(event.target.value)}
+                            />
+                        </label>
+                        <label>
+                            Код подключения из веб-кабинета
+                            <input
+                                type="password"
+                                maxLength={51}
+                                autoComplete="off"
+                                spellCheck={false}
+                                required
+                                disabled={disabled}
+                                value={token}
+                                onChange={(event) => setToken(event.target.value)}
+                            />
+                        </label>
+                        <button disabled={disabled}>Подключить веб-обмен</button>
+                    </form>
+                </>
+            )}
+        </ExchangePanel>
+    );
+}
+
+// By which the web service knows the roster.
+function ExportId({ exportId }: { exportId: string }) {
+    const [outcome, setOutcome] = useState<string>();
+
+    async function copy() {
+        try {
+            await navigator.clipboard.writeText(exportId);
+            setOutcome('Идентификатор скопирован.');
+        } catch {
+            setOutcome('Выделите идентификатор и скопируйте вручную.');
+        }
+    }
+
+    return (
+        <>
+            <p className="score-sync-notice">
+                Идентификатор выгрузки для веб-кабинета · <code>{exportId}</code>
+            </p>
+            <button type="button" className="button-secondary" onClick={copy}>
+                Скопировать идентификатор выгрузки
+            </button>
+            {outcome && <p role="status">{outcome}</p>}
+        </>
+    );
+}
