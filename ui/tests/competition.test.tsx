@@ -11,7 +11,13 @@ const press = (name: string) => user.click(screen.getByRole('button', { name }))
 const renderPage = () =>
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <CompetitionWorkspacePage roster={roster} saving={false} onSavingChange={() => {}} onClose={() => {}} />
+            <CompetitionWorkspacePage
+                mode="local"
+                roster={roster}
+                saving={false}
+                onSavingChange={() => {}}
+                onClose={() => {}}
+            />
         </WorkspaceInvokerProvider>,
     );
 

@@ -21,8 +21,15 @@ async function openDraw(programId: string) {
     const program = roster.programs.find((program) => program.id === programId)!;
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <ConfirmedStarts roster={roster}>
-                <DrawPage roster={roster} program={program} visible saving={false} onSavingChange={() => {}} />
+            <ConfirmedStarts enabled roster={roster}>
+                <DrawPage
+                    mode="local"
+                    roster={roster}
+                    program={program}
+                    visible
+                    saving={false}
+                    onSavingChange={() => {}}
+                />
             </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );

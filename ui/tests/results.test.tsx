@@ -86,10 +86,11 @@ function startResults(view: ResultsView) {
     return { ...program, stored, saved, save };
 }
 
-function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; readOnly?: boolean; visible?: boolean }) {
+function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; mode?: 'handoff'; visible?: boolean }) {
     return (
         <WorkspaceInvokerProvider epoch="now">
             <ResultsEditor
+                mode="local"
                 roster={roster}
                 program={roster.programs.find((program) => program.id === id)!}
                 visible
@@ -612,7 +613,7 @@ test('places are shown as the program gives them, and a competition that is hand
         { classId: 'open', entryId: 'gone', place: null, shared: false },
     ];
     startResults({ ...dressage, places, rows: [{ ...row('p2', 1), current }] });
-    render(<Editor id="dressage" readOnly />);
+    render(<Editor id="dressage" mode="handoff" />);
     await screen.findByRole('heading', { name: 'Сохранённые результаты' });
     const rowsOf = async (name: string) =>
         within(await screen.findByRole('table', { name }))

@@ -1,9 +1,13 @@
 import { useRef, useState, type ReactNode } from 'react';
 import { formatDays } from '../base/times';
+import type { Arguments } from '../client/invoke';
 import type { AccountCompetition, AccountPackage } from '../client/records';
 import { intoView, takeFocus } from '../controls/focus';
 import type { OpenCompetition } from '../frame/useCompetitions';
+import { OperatorCodeForm } from '../managed/OperatorCodeForm';
 import type { Account, Preparation } from './useAccount';
+
+export type PrepareManaged = (request: Arguments<'prepare_managed_workspace'>) => Promise<void>;
 
 interface Props {
     account: Account;
@@ -12,6 +16,11 @@ interface Props {
     disabled: boolean;
     onLogin: () => void;
     onImport: OpenCompetition;
+    isManaged: boolean; // the form for the preparation by the account is open
+    onManage: (wanted: boolean) => void;
+    secondFactorPassed: boolean;
+    hasOperatorCode: boolean;
+    onPrepareManaged: (operatorCode: string) => Promise<void>;
 }
 
 const statusNames: Record<AccountCompetition['status'], string> = {
@@ -24,7 +33,8 @@ const statusNames: Record<AccountCompetition['status'], string> = {
     cancelled: 'Отменено',
 };
 
-export function AccountCompetitionItem({ account, competition, mayPrepare, disabled, onLogin, onImport }: Props) {
+export function AccountCompetitionItem(props: Props) {
+    const { account, competition, mayPrepare, disabled, onLogin, onImport, isManaged, onManage } = props;
     const { id, name, startsOn, endsOn, venue, status } = competition;
     const preparation = account.preparation?.competitionId === id ? account.preparation : null;
     return (
@@ -39,17 +49,56 @@ export function AccountCompetitionItem({ account, competition, mayPrepare, disab
                     </p>
                 </div>
                 {mayPrepare && (
-                    <button
-                        type="button"
-                        className="button-secondary"
-                        aria-expanded={preparation !== null}
-                        disabled={disabled}
-                        onClick={() => (preparation ? account.clearPreparation() : account.checkAccess(id))}
-                    >
-                        Пакет и код переноса
-                    </button>
+                    <div className="desktop-account-event-actions">
+                        <button
+                            type="button"
+                            aria-expanded={isManaged}
+                            disabled={disabled}
+                            onClick={() => {
+                                account.clearPreparation();
+                                onManage(!isManaged);
+                            }}
+                        >
+                            Подготовить по аккаунту
+                        </button>
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            aria-expanded={preparation !== null}
+                            disabled={disabled}
+                            onClick={() => {
+                                onManage(false);
+                                if (preparation) account.clearPreparation();
+                                else void account.checkAccess(id);
+                            }}
+                        >
+                            Пакет и код переноса
+                        </button>
+                    </div>
                 )}
             </div>
+            {mayPrepare && isManaged && (
+                <div className="desktop-account-preparation" ref={intoView}>
+                    {props.secondFactorPassed ? (
+                        <OperatorCodeForm
+                            allowNew
+                            hasCode={props.hasOperatorCode}
+                            label="Подготовить соревнование"
+                            locked={disabled}
+                            hint="Сохраните состав на этом компьютере, чтобы открыть его личным кодом оператора без интернета."
+                            fallback="Не удалось подготовить соревнование по аккаунту. Проверьте право на событие и подключение."
+                            onSubmit={props.onPrepareManaged}
+                        />
+                    ) : (
+                        <>
+                            <p>Для подготовки по аккаунту войдите с подтверждённым вторым фактором.</p>
+                            <button type="button" disabled={disabled} onClick={onLogin}>
+                                Открыть кабинет
+                            </button>
+                        </>
+                    )}
+                </div>
+            )}
             {mayPrepare && preparation && (
                 <div className="desktop-account-preparation" ref={intoView}>
                     <PreparationSteps

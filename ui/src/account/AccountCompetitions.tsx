@@ -3,7 +3,7 @@ import type { AccountCompetition, AccountStatus } from '../client/records';
 import { ActionProblem } from '../client/useAction';
 import { normalizeSearchText } from '../competition/search';
 import type { OpenCompetition } from '../frame/useCompetitions';
-import { AccountCompetitionItem } from './AccountCompetitionItem';
+import { AccountCompetitionItem, type PrepareManaged } from './AccountCompetitionItem';
 import { channelNames, channelOf, type Account } from './useAccount';
 import './account.css';
 
@@ -13,6 +13,8 @@ interface Props {
     locked: boolean;
     onLogin: () => void;
     onImport: OpenCompetition;
+    hasOperatorCode: boolean; // probably: copies were prepared on this computer before
+    onPrepareManaged: PrepareManaged;
 }
 
 // The competitions that the account may work with.
@@ -76,7 +78,9 @@ function select(competitions: AccountCompetition[], filter: Filter, query: strin
 
 type ListProps = Props & { view: Extract<AccountStatus, { kind: 'connected' }> };
 
-function CompetitionList({ account, view, local, locked, onLogin, onImport }: ListProps) {
+function CompetitionList(props: ListProps) {
+    const { account, view, local, locked, onLogin, onImport, hasOperatorCode, onPrepareManaged } = props;
+    const [managedId, setManagedId] = useState<string | null>(null); // to be prepared by the account
     const [filter, setFilter] = useState<Filter>('active');
     const [query, setQuery] = useState('');
     const search = useRef<HTMLInputElement>(null);
@@ -89,6 +93,7 @@ function CompetitionList({ account, view, local, locked, onLogin, onImport }: Li
     function show(filter: Filter, query: string) {
         const isPrepared = ({ id }: AccountCompetition) => id === preparation?.competitionId;
         if (preparation && !select(competitions, filter, query).some(isPrepared)) account.clearPreparation();
+        if (!select(competitions, filter, query).some(({ id }) => id === managedId)) setManagedId(null);
         setFilter(filter);
         setQuery(query);
     }
@@ -179,6 +184,17 @@ function CompetitionList({ account, view, local, locked, onLogin, onImport }: Li
                             disabled={busy}
                             onLogin={onLogin}
                             onImport={onImport}
+                            isManaged={managedId === competition.id}
+                            onManage={(wanted) => setManagedId(wanted ? competition.id : null)}
+                            secondFactorPassed={view.secondFactorPassed}
+                            hasOperatorCode={hasOperatorCode}
+                            onPrepareManaged={(operatorCode) =>
+                                onPrepareManaged({
+                                    competitionId: competition.id,
+                                    channel: view.channel,
+                                    operatorCode,
+                                })
+                            }
                         />
                     ))}
                 </ul>

@@ -46,7 +46,7 @@ export function useAccount() {
         setView('channel' in status && !navigator.onLine ? { kind: 'offline', channel: status.channel } : status);
 
     function showFailure(rejection: unknown) {
-        const code = readCode(rejection);
+        const code = readAccountCode(rejection);
         if (code === 'sign_in_required') setView(signedOut);
         else if (channel && code === 'unavailable') setView({ kind: 'offline', channel });
         else if (channel && (code === 'access_denied' || code === 'invalid_response'))
@@ -191,7 +191,8 @@ export function useAccount() {
 }
 
 // The commands of the account fail with the bare name of what went wrong.
-const readCode = (rejection: unknown) => (typeof rejection === 'string' ? rejection : readErrorCode(rejection));
+export const readAccountCode = (rejection: unknown) =>
+    typeof rejection === 'string' ? rejection : readErrorCode(rejection);
 
 const failures: Record<string, string> = {
     busy: 'Дождитесь завершения текущего действия.',
@@ -208,7 +209,7 @@ const failures: Record<string, string> = {
 export const secretField = 'account-secret';
 
 function explain(rejection: unknown): Problem {
-    const code = readCode(rejection) ?? '';
+    const code = readAccountCode(rejection) ?? '';
     return {
         text: failures[code] ?? 'Не удалось выполнить действие. Повторите попытку.',
         field: code === 'rejected' ? secretField : undefined,
@@ -222,5 +223,5 @@ const importFailures: Record<string, string> = {
 };
 
 const explainImport = (rejection: unknown) =>
-    importFailures[readCode(rejection) ?? ''] ??
+    importFailures[readAccountCode(rejection) ?? ''] ??
     'Не удалось сохранить состав на этом компьютере. Подготовьте пакет заново.';

@@ -8,7 +8,8 @@ import { intoView } from '../controls/focus';
 import './backup.css';
 
 // Whether the competition can go on without the network, and the copies in case this computer cannot.
-export function BackupReadinessPanel({ onSavingChange }: Pick<PageProps, 'onSavingChange'>) {
+export function BackupReadinessPanel({ mode, onSavingChange }: Pick<PageProps, 'mode' | 'onSavingChange'>) {
+    const isManaged = mode !== 'local';
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
     const readiness = useLoad(read, 'Не удалось проверить готовность соревнования.');
@@ -18,7 +19,7 @@ export function BackupReadinessPanel({ onSavingChange }: Pick<PageProps, 'onSavi
     const save = () =>
         action.run(
             { status: 'Сохраняем резервную копию…', failure: 'Не удалось сохранить резервную копию.' },
-            async () => setSaved(await invoke('save_desktop_backup')),
+            async () => setSaved(await invoke(isManaged ? 'save_managed_workspace_backup' : 'save_desktop_backup')),
         );
     const openFolder = () =>
         action.run({ status: 'Открываем папку…', failure: 'Не удалось открыть папку резервных копий.' }, () =>
@@ -50,18 +51,21 @@ export function BackupReadinessPanel({ onSavingChange }: Pick<PageProps, 'onSavi
                 )}
             </section>
             <section className="card roster-program" aria-labelledby="backup-title">
-                <h2 id="backup-title">Резервные копии</h2>
+                <h2 id="backup-title">{isManaged ? 'Защищённая резервная копия' : 'Резервные копии'}</h2>
                 <p className="muted">
-                    Копия содержит сохранённый состав, старты и результаты. Для восстановления на запасном компьютере
-                    понадобится исходный код переноса. Храните его отдельно от файла.
+                    {isManaged
+                        ? 'Архив содержит сохранённый состав, старты и результаты. Он защищён и привязан к этой установке Windows.'
+                        : 'Копия содержит сохранённый состав, старты и результаты. Для восстановления на запасном компьютере понадобится исходный код переноса. Храните его отдельно от файла.'}
                 </p>
                 <div className="draw-actions backup-actions">
                     <button type="button" disabled={action.busy} onClick={save}>
                         Создать резервную копию
                     </button>
-                    <button type="button" className="button-secondary" disabled={action.busy} onClick={openFolder}>
-                        Открыть папку резервных копий
-                    </button>
+                    {!isManaged && (
+                        <button type="button" className="button-secondary" disabled={action.busy} onClick={openFolder}>
+                            Открыть папку резервных копий
+                        </button>
+                    )}
                 </div>
                 <ActionStatus action={action} />
                 {saved && (
@@ -69,6 +73,7 @@ export function BackupReadinessPanel({ onSavingChange }: Pick<PageProps, 'onSavi
                         Сохранена копия {saved.filename}
                     </p>
                 )}
+                {saved && isManaged && <p role="status">Папка сохранения: {saved.directory}</p>}
                 <ActionProblem action={action} />
             </section>
         </>

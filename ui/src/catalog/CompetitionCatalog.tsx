@@ -5,11 +5,14 @@ import './catalog.css';
 interface Props {
     competitions: Competitions;
     onAccountCompetitions: () => void;
+    concealed: boolean; // the open competition may not be seen now
+    mayRenew: boolean; // somebody is signed in, with the second factor passed
+    onLogin: () => void;
 }
 
 // The competitions saved on this computer, and the ways to add one.
-export function CompetitionCatalog({ competitions, onAccountCompetitions }: Props) {
-    const { storage, slots, notice } = competitions;
+export function CompetitionCatalog(props: Props) {
+    const { storage, slots, managed, notice, busy } = props.competitions;
     return (
         <div className="desktop-account-local-content">
             {notice && (
@@ -28,8 +31,24 @@ export function CompetitionCatalog({ competitions, onAccountCompetitions }: Prop
                     </button>
                 </div>
             )}
-            {storage === 'ready' && (
-                <LocalCompetitionList competitions={competitions} onAccountCompetitions={onAccountCompetitions} />
+            {storage === 'ready' && <LocalCompetitionList {...props} />}
+            {storage === 'ready' && managed.failure && (
+                <div className="card">
+                    <p className="error" role="alert">
+                        Не удалось прочитать список копий, подготовленных по аккаунту.
+                    </p>
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        disabled={busy}
+                        onClick={() => {
+                            slots.reload();
+                            managed.reload();
+                        }}
+                    >
+                        Обновить список копий
+                    </button>
+                </div>
             )}
         </div>
     );

@@ -1,17 +1,22 @@
 import { BackupRestoreForm } from '../backup/BackupRestoreForm';
 import { formatDays } from '../base/times';
-import { intoView } from '../controls/focus';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';
-import { copyLabel } from './copies';
+import { copyLabel, operatorCopyLabel } from './copies';
+import { ManagedCopies } from './ManagedCopies';
+import { enter, isSame } from './selection';
 
 interface Props {
     competitions: Competitions;
     onAccountCompetitions: () => void;
+    concealed: boolean;
+    mayRenew: boolean;
+    onLogin: () => void;
 }
 
-export function LocalCompetitionList({ competitions, onAccountCompetitions }: Props) {
+export function LocalCompetitionList(props: Props) {
+    const { competitions, onAccountCompetitions, concealed, mayRenew, onLogin } = props;
     const { slots, workspace, busy, selection, open } = competitions;
     const saved = (slots.value ?? []).filter((slot) => slot.rosterImported || slot.unavailable);
     const closed = saved.filter((slot) => slot.id !== workspace?.slotId);
@@ -38,12 +43,16 @@ export function LocalCompetitionList({ competitions, onAccountCompetitions }: Pr
 
     return (
         <section className="desktop-app-local" aria-label="На этом компьютере">
-            {workspace && competition && (
+            {workspace && concealed && <p role="status">Завершаем автономный доступ…</p>}
+            {workspace && competition && !concealed && (
                 <article className="desktop-app-event desktop-app-event-open">
                     <div>
                         <h3>{competition.name}</h3>
                         <p>{formatDays(competition.startsOn, competition.endsOn)}</p>
-                        <p>Открыт на компьютере · {copyLabel(workspace.slotId)}</p>
+                        <p>
+                            Открыт на компьютере ·{' '}
+                            {(workspace.access ? operatorCopyLabel : copyLabel)(workspace.slotId)}
+                        </p>
                     </div>
                     <div className="desktop-app-local-actions">
                         <button type="button" disabled={busy} onClick={() => competitions.setView('workspace')}>
@@ -55,7 +64,7 @@ export function LocalCompetitionList({ competitions, onAccountCompetitions }: Pr
                     </div>
                 </article>
             )}
-            {saved.length === 0 && (
+            {!workspace && saved.length === 0 && !competitions.managed.value?.length && (
                 <div className="desktop-app-empty desktop-app-first-event">
                     <h3>Подготовьте первое соревнование</h3>
                     <p>Откройте список из кабинета или добавьте полученный файл состава.</p>
@@ -64,6 +73,7 @@ export function LocalCompetitionList({ competitions, onAccountCompetitions }: Pr
                     </button>
                 </div>
             )}
+            <ManagedCopies {...{ competitions, mayRenew, onLogin }} onToggle={toggle} />
             {closed.length > 0 && (
                 <ul className="desktop-app-local-list" aria-label="Закрытые соревнования">
                     {closed.map((slot) => {
@@ -141,11 +151,3 @@ export function LocalCompetitionList({ competitions, onAccountCompetitions }: Pr
 }
 
 const additionId = (kind: string) => `local-add-${kind}`;
-
-const isSame = (a: Selection, b: Selection) => a?.kind === b?.kind && a?.slotId === b?.slotId;
-
-// Whoever opens a form goes on in it.
-function enter(form: HTMLElement | null) {
-    intoView(form);
-    form?.querySelector('input')?.focus();
-}

@@ -1,7 +1,7 @@
 import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
 import type { PageProps } from './sections';
 
-export const ComparisonSection = ({ saving, onSavingChange, onOpen }: PageProps) => (
+export const ComparisonSection = ({ mode, saving, onSavingChange, onOpen }: PageProps) => (
     <>
         <button
             type="button"
@@ -11,6 +11,6 @@ export const ComparisonSection = ({ saving, onSavingChange, onOpen }: PageProps)
         >
             К составу
         </button>
-        <RosterUpdatePanel saving={saving} onSavingChange={onSavingChange} />
+        <RosterUpdatePanel previewOnly={mode !== 'local'} saving={saving} onSavingChange={onSavingChange} />
     </>
 );

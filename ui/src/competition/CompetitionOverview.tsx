@@ -21,7 +21,7 @@ export function CompetitionOverview(props: PageProps) {
     );
 }
 
-function ProgramsByDay({ roster, saving, onOpen }: PageProps) {
+function ProgramsByDay({ roster, mode, saving, onOpen }: PageProps) {
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
     const readiness = useLoad(read, 'Не удалось получить состояние программ.');
@@ -34,7 +34,11 @@ function ProgramsByDay({ roster, saving, onOpen }: PageProps) {
         <div className="desktop-overview-actions">
             <button
                 type="button"
-                className={statuses.get(program.id)?.hasStartList === false ? undefined : 'button-secondary'}
+                className={
+                    mode !== 'handoff' && statuses.get(program.id)?.hasStartList === false
+                        ? undefined
+                        : 'button-secondary'
+                }
                 aria-label={`Старты — ${program.name}`}
                 disabled={saving}
                 onClick={() => onOpen('draw', program.id)}
@@ -48,7 +52,7 @@ function ProgramsByDay({ roster, saving, onOpen }: PageProps) {
                 disabled={saving}
                 onClick={() => onOpen('results', program.id)}
             >
-                Результаты
+                {mode === 'handoff' ? 'Просмотр результатов' : 'Результаты'}
             </button>
         </div>
     );

@@ -1,11 +1,18 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
 import type { Roster } from '../client/records';
 import { ConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { ScoreExchange } from '../exchange/ScoreExchange';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
 import { programsWithStarts } from './programs';
-import { sectionElementId, sections, type ProgramSectionId, type Section, type SectionId } from './sections';
+import {
+    sectionElementId,
+    sections,
+    type AccessMode,
+    type ProgramSectionId,
+    type Section,
+    type SectionId,
+} from './sections';
 import './competition.css';
 
 interface Props {
@@ -13,11 +20,17 @@ interface Props {
     saving: boolean;
     onSavingChange: (saving: boolean) => void;
     onClose: () => void;
+    mode: AccessMode;
+    accessNotice?: ReactNode;
+    handoffControls?: ReactNode; // below the backups
 }
 
 // The page of the open competition: its sections, one shown at a time.
-export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClose }: Props) {
+export function CompetitionWorkspacePage(props: Props) {
+    const { roster, saving, onSavingChange, onClose, mode } = props;
     const [shown, setShown] = useState<SectionId>('overview');
+    const isLocal = mode === 'local';
+    const offered = sections.filter(({ modes }) => !modes || modes.includes(mode));
     const [choices, setChoices] = useState<Record<ProgramSectionId, ProgramChoice>>({
         draw: { opened: [] },
         results: { opened: [] },
@@ -64,6 +77,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                     onSavingChange={onSavingChange}
                     onOpen={showWithFocus}
                     keptSearch={keptSearch}
+                    mode={mode}
                 />
             );
         }
@@ -77,6 +91,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                 choice={choices[section.id]}
                 onChoose={(programId) => chooseProgram(section.id, programId)}
                 onSavingChange={onSavingChange}
+                mode={mode}
             />
         );
     }
@@ -93,9 +108,10 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                     </p>
                 </div>
             </header>
+            {props.accessNotice}
             <div className="desktop-event-layout">
                 <nav className="desktop-event-nav" aria-label="Разделы соревнования">
-                    {sections.map(
+                    {offered.map(
                         ({ id, title, icon }) =>
                             icon && (
                                 <button
@@ -121,13 +137,14 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                     Закрыть состав
                 </button>
                 <div className="desktop-event-content">
-                    <ConfirmedStarts roster={roster}>
+                    <ConfirmedStarts roster={roster} enabled={isLocal}>
                         <ScoreExchange
                             roster={roster}
+                            enabled={isLocal}
                             summarized={shown !== 'exchange'}
                             onOpen={saving ? undefined : () => showWithFocus('exchange')}
                         >
-                            {sections.map(
+                            {offered.map(
                                 (section) =>
                                     // Editors of programs hold unsaved work and stay; other pages start anew each time.
                                     (section.id === shown || 'Editor' in section) && (
@@ -140,6 +157,7 @@ export function CompetitionWorkspacePage({ roster, saving, onSavingChange, onClo
                                             hidden={section.id !== shown}
                                         >
                                             {renderContent(section)}
+                                            {section.id === 'backup' && props.handoffControls}
                                         </section>
                                     ),
                             )}

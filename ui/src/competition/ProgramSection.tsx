@@ -2,7 +2,7 @@ import { memo, type ComponentType } from 'react';
 import { formatDay } from '../base/times';
 import type { Roster } from '../client/records';
 import { programsWithStarts } from './programs';
-import type { EditorProps, ProgramSectionId } from './sections';
+import type { AccessMode, EditorProps, ProgramSectionId } from './sections';
 
 export interface ProgramChoice {
     current?: string;
@@ -18,6 +18,7 @@ interface Props {
     id: ProgramSectionId;
     Editor: ComponentType<EditorProps>;
     roster: Roster;
+    mode: AccessMode;
     visible: boolean;
     saving: boolean;
     choice: ProgramChoice;
@@ -26,7 +27,8 @@ interface Props {
 }
 
 // A section that works on one program at a time. The editors of the programs opened before stay as they were left.
-export function ProgramSection({ id, Editor, roster, visible, saving, choice, onChoose, onSavingChange }: Props) {
+export function ProgramSection(props: Props) {
+    const { id, Editor, roster, mode, visible, saving, choice, onChoose, onSavingChange } = props;
     const wording = wordings[id];
     const programs = programsWithStarts(roster);
     if (programs.length === 0) {
@@ -65,6 +67,7 @@ export function ProgramSection({ id, Editor, roster, visible, saving, choice, on
                             Editor={Editor}
                             roster={roster}
                             program={program}
+                            mode={mode}
                             visible={shown}
                             saving={shown && saving}
                             onSavingChange={onSavingChange}

@@ -4,7 +4,7 @@ import type { DrawItem, DrawLanConfirmed, RosterEntry, RosterProgram, RosterStar
 import { hasRules } from './programs';
 import type { PageProps } from './sections';
 
-interface Props extends Pick<PageProps, 'saving' | 'onOpen'> {
+interface Props extends Pick<PageProps, 'mode' | 'saving' | 'onOpen'> {
     program: RosterProgram;
     entries: RosterEntry[];
     confirmed?: DrawLanConfirmed; // by the coordinator
@@ -13,7 +13,7 @@ interface Props extends Pick<PageProps, 'saving' | 'onOpen'> {
 }
 
 export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
-    const { program, entries, confirmed, confirmedStarts, formatTime, saving, onOpen } = props;
+    const { program, entries, confirmed, confirmedStarts, formatTime, mode, saving, onOpen } = props;
     const titleId = `program-${program.id}`;
     const classNames = new Map(program.classes.map(({ id, name }) => [id, name]));
     const starts = new Map((confirmedStarts ?? program.draw?.items)?.map((start) => [start.performanceId, start]));
@@ -43,7 +43,7 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
                             disabled={saving}
                             onClick={() => onOpen('draw', program.id)}
                         >
-                            Жеребьёвка и стартовые листы
+                            {mode === 'handoff' ? 'Стартовые листы' : 'Жеребьёвка и стартовые листы'}
                         </button>
                         <button
                             type="button"
@@ -51,7 +51,7 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
                             disabled={saving}
                             onClick={() => onOpen('results', program.id)}
                         >
-                            Ввод результатов
+                            {mode === 'handoff' ? 'Сохранённые результаты' : 'Ввод результатов'}
                         </button>
                     </div>
                 )}

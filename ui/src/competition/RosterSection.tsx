@@ -6,7 +6,7 @@ import type { PageProps } from './sections';
 import { RosterProgramCard } from './RosterProgramCard';
 import { prepareSearch } from './search';
 
-export function RosterSection({ roster, saving, onOpen, keptSearch }: PageProps) {
+export function RosterSection({ roster, mode, saving, onOpen, keptSearch }: PageProps) {
     const { confirmed } = useConfirmedStarts();
     const fitting = useMemo(
         () => [...confirmed.values()].filter((list) => namesOnlyOwnPairs(list, roster.entries)),
@@ -33,9 +33,16 @@ export function RosterSection({ roster, saving, onOpen, keptSearch }: PageProps)
                 <p className="muted">
                     Программ: {roster.programs.length} · Допущенных заявок: {roster.entries.length}
                 </p>
-                <button type="button" className="button-secondary" disabled={saving} onClick={() => onOpen('compare')}>
-                    Сравнить с другой выгрузкой
-                </button>
+                {mode !== 'handoff' && (
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        disabled={saving}
+                        onClick={() => onOpen('compare')}
+                    >
+                        Сравнить с другой выгрузкой
+                    </button>
+                )}
             </div>
             {roster.programs.length === 0 ? (
                 <p className="muted">В составе нет программ.</p>
@@ -79,6 +86,7 @@ export function RosterSection({ roster, saving, onOpen, keptSearch }: PageProps)
                     confirmed={confirmed.get(program.id)}
                     confirmedStarts={fitting.find(({ programId }) => programId === program.id)?.list.items}
                     formatTime={formatTime}
+                    mode={mode}
                     saving={saving}
                     onOpen={onOpen}
                 />

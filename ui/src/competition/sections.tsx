@@ -2,7 +2,7 @@
 
 import type { ComponentType, ReactNode, RefObject } from 'react';
 import { BackupReadinessPanel } from '../backup/BackupReadinessPanel';
-import type { Roster, RosterProgram } from '../client/records';
+import type { ManagedAccessStatus, Roster, RosterProgram } from '../client/records';
 import { DrawPage } from '../draw/DrawPage';
 import { ExchangePage } from '../exchange/ExchangePage';
 import { ResultsEditor } from '../results/ResultsEditor';
@@ -15,9 +15,14 @@ import { RosterSection } from './RosterSection';
 export type ProgramSectionId = 'draw' | 'results';
 export type SectionId = ProgramSectionId | 'overview' | 'roster' | 'compare' | 'reports' | 'exchange' | 'backup';
 
+// What may be done: all, in a competition of this computer; or what the account's rights to its copy allow, which is only
+// to look and to save a backup once they are to be handed over.
+export type AccessMode = 'local' | ManagedAccessStatus['mode'];
+
 // What a section's page gets. It is created each time the section is shown.
 export interface PageProps {
     roster: Roster;
+    mode: AccessMode;
     saving: boolean; // an action of a page runs: leaving is not possible, and other actions wait
     onSavingChange: (saving: boolean) => void;
     // Shows another section, for one program where that section works on programs.
@@ -29,13 +34,13 @@ export interface PageProps {
 export interface EditorProps {
     roster: Roster;
     program: RosterProgram;
+    mode: AccessMode;
     visible: boolean;
     saving: boolean; // as above
-    readOnly?: boolean; // the competition may only be looked at
     onSavingChange: (saving: boolean) => void;
 }
 
-export type Section = { title: string; icon?: ReactNode } & (
+export type Section = { title: string; icon?: ReactNode; modes?: AccessMode[] } & (
     { id: SectionId; Page: ComponentType<PageProps> } | { id: ProgramSectionId; Editor: ComponentType<EditorProps> }
 );
 
@@ -43,11 +48,11 @@ export type Section = { title: string; icon?: ReactNode } & (
 export const sections: Section[] = [
     { id: 'overview', title: 'Обзор', icon: icons.house, Page: CompetitionOverview },
     { id: 'roster', title: 'Состав', icon: icons.people, Page: RosterSection },
-    { id: 'compare', title: 'Сравнение выгрузок', Page: ComparisonSection },
+    { id: 'compare', title: 'Сравнение выгрузок', modes: ['local', 'working'], Page: ComparisonSection },
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
     { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
-    { id: 'reports', title: 'Выгрузки', icon: icons.sheet, Page: ReportsSection },
-    { id: 'exchange', title: 'Обмен', icon: icons.arrows, Page: ExchangePage },
+    { id: 'reports', title: 'Выгрузки', icon: icons.sheet, modes: ['local', 'working'], Page: ReportsSection },
+    { id: 'exchange', title: 'Обмен', icon: icons.arrows, modes: ['local'], Page: ExchangePage },
     { id: 'backup', title: 'Резервные копии', icon: icons.box, Page: BackupReadinessPanel },
 ];
 

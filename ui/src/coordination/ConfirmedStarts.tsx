@@ -33,11 +33,20 @@ export function useConfirmedStarts(): Receiving {
     return receiving;
 }
 
+interface Props {
+    roster: Roster;
+    enabled: boolean; // the competition may be shared on the network of the office
+    children: ReactNode;
+}
+
 // Keeps the start lists that the coordinator has confirmed, and asks it for newer ones for as long as the competition is
 // open, whatever is shown of it. Without the coordinator the last ones stay.
-export function ConfirmedStarts({ roster: { programs }, children }: { roster: Roster; children: ReactNode }) {
+export function ConfirmedStarts({ roster: { programs }, enabled, children }: Props) {
     const invoke = useWorkspaceInvoker();
-    const programIds = useMemo(() => programs.filter(hasRules).map(({ id }) => id), [programs]);
+    const programIds = useMemo(
+        () => (enabled ? programs.filter(hasRules).map(({ id }) => id) : []),
+        [programs, enabled],
+    );
     const [confirmed, setConfirmed] = useState<Receiving['confirmed']>(new Map());
     const [cacheFailed, setCacheFailed] = useState(false);
     const [connection, setConnection] = useState<Coordinator | null>(null);

@@ -22,7 +22,7 @@ export function DrawPage(props: EditorProps) {
     const { id } = props.program;
     const read = useCallback(() => getDesktopDraw(id), [getDesktopDraw, id]);
     const draw = useLoad(read, 'Не удалось открыть стартовые листы.');
-    if (draw.value && props.readOnly) return <SavedList {...props} saved={draw.value} />;
+    if (draw.value && props.mode === 'handoff') return <SavedList {...props} saved={draw.value} />;
     if (draw.value) return <DrawWorkspace {...props} draw={draw} saved={draw.value} />;
     return (
         <section className="card roster-program" aria-label="Жеребьёвка" aria-busy={draw.loading}>
@@ -56,7 +56,7 @@ interface Props extends EditorProps {
     saved: ProgramDraw;
 }
 
-function DrawWorkspace({ roster, program, visible, saving, onSavingChange, draw, saved }: Props) {
+function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange, draw, saved }: Props) {
     const { getDesktopDraw, previewDesktopDraw, saveDesktopDraw } = useDrawApi();
     const { timezone } = roster.competition;
     const previewAction = useAction();
@@ -176,15 +176,17 @@ function DrawWorkspace({ roster, program, visible, saving, onSavingChange, draw,
                         onBusyChange={onSavingChange}
                     />
                 )}
-                <LanDrawPanel
-                    roster={roster}
-                    program={program}
-                    saved={saved}
-                    visible={visible && !exporting}
-                    disabled={busy}
-                    onBusyChange={onSavingChange}
-                    onRefresh={refresh}
-                />
+                {mode === 'local' && (
+                    <LanDrawPanel
+                        roster={roster}
+                        program={program}
+                        saved={saved}
+                        visible={visible && !exporting}
+                        disabled={busy}
+                        onBusyChange={onSavingChange}
+                        onRefresh={refresh}
+                    />
+                )}
                 <OrderForm
                     roster={roster}
                     program={program}

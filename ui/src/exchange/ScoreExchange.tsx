@@ -7,14 +7,15 @@ const ScoreExchanges = createContext<Exchanges | null>(null);
 
 interface Props {
     roster: Roster;
+    enabled: boolean; // the competition may be shared on the network of the office
     summarized: boolean; // not where the exchange itself is shown
     onOpen?: () => void; // shows it
     children: ReactNode;
 }
 
 // Watches the exchanges of marks for as long as a competition with dressage is open, whatever is shown of it.
-export function ScoreExchange({ roster, summarized, onOpen, children }: Props) {
-    const hasDressage = roster.programs.some((program) => program.discipline === 'dressage');
+export function ScoreExchange({ roster, enabled, summarized, onOpen, children }: Props) {
+    const hasDressage = enabled && roster.programs.some((program) => program.discipline === 'dressage');
     const exchanges = useExchanges('score', hasDressage);
     const noted = [exchanges.lan, exchanges.web].filter(({ running, problem }) => running || problem);
     return (

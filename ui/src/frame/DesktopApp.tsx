@@ -4,14 +4,23 @@ import { AccountPanel, AccountStatusBadge } from '../account/AccountPanel';
 import { useAccount } from '../account/useAccount';
 import { CompetitionCatalog } from '../catalog/CompetitionCatalog';
 import { DeviceWorkCard } from '../catalog/DeviceWorkCard';
+import { invokeCommand } from '../client/invoke';
 import { WorkspaceInvokerProvider } from '../client/workspace';
 import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
+import { HandoffPanel } from '../managed/HandoffPanel';
+import { ManagedAccessNotice, ManagedReceipt } from '../managed/ManagedAccess';
+import { useAccessWatch } from '../managed/useAccessWatch';
 import { useCompetitions, type View } from './useCompetitions';
 
 export function DesktopApp() {
     const competitions = useCompetitions();
-    const { storage, workspace, view, source, notice, busy, saving } = competitions;
+    const { storage, workspace, receipt, view, source, notice, busy, saving } = competitions;
     const account = useAccount();
+    const isAccountChanging = ['login', 'factor', 'logout'].includes(account.pending ?? '');
+    const { concealed, unverified } = useAccessWatch(workspace, isAccountChanging, competitions.updateAccess);
+    const user = account.view.kind === 'connected' && account.view.secondFactorPassed ? account.view.name : null;
+    const access = workspace?.access;
+    const showAccount = () => competitions.setView('account');
     useEffect(() => window.scrollTo(0, 0), [view]);
 
     function showAccountCompetitions() {
@@ -40,7 +49,7 @@ export function DesktopApp() {
     if (workspace) views.push(['workspace', 'Рабочее соревнование']);
 
     return (
-        <div className="desktop-app">
+        <div className="desktop-app" data-handoff={access?.mode === 'handoff' || concealed}>
             <a className="desktop-app-skip" href="#desktop-main">
                 Перейти к содержимому
             </a>
@@ -55,7 +64,7 @@ export function DesktopApp() {
                             key={id}
                             type="button"
                             aria-current={view === id ? 'page' : undefined}
-                            disabled={busy || saving}
+                            disabled={busy || saving || receipt !== null}
                             onClick={() =>
                                 id === 'competitions' && source === 'account'
                                     ? showAccountCompetitions()
@@ -76,7 +85,8 @@ export function DesktopApp() {
                 </div>
             </header>
             <main className="desktop-app-main" id="desktop-main" tabIndex={-1}>
-                {view === 'competitions' && (
+                {receipt && <ManagedReceipt receipt={receipt} onFinish={competitions.finishReceipt} />}
+                {!receipt && view === 'competitions' && (
                     <div className="desktop-app-panel">
                         <h1>Соревнования</h1>
                         <nav className="desktop-account-sources" aria-label="Источники соревнований">
@@ -96,25 +106,37 @@ export function DesktopApp() {
                             <CompetitionCatalog
                                 competitions={competitions}
                                 onAccountCompetitions={showAccountCompetitions}
+                                concealed={concealed}
+                                mayRenew={user !== null}
+                                onLogin={showAccount}
                             />
                         ) : (
                             <AccountCompetitions
                                 account={account}
                                 local={workspace ? 'open' : storage === 'ready' ? 'closed' : 'unavailable'}
                                 locked={busy}
-                                onLogin={() => competitions.setView('account')}
+                                onLogin={showAccount}
                                 onImport={competitions.open}
+                                hasOperatorCode={(competitions.managed.value ?? []).length > 0}
+                                onPrepareManaged={(request) =>
+                                    competitions.receiveAccess(() =>
+                                        invokeCommand('prepare_managed_workspace', request),
+                                    )
+                                }
                             />
                         )}
                     </div>
                 )}
-                {view === 'account' && (
+                {!receipt && view === 'account' && (
                     <div className="desktop-app-panel">
                         <h1>Кабинет</h1>
                         <AccountPanel account={account} onCompetitions={showAccountCompetitions} />
                         <DeviceWorkCard
                             isOpen={workspace !== null}
-                            hasSaved={competitions.slots.value?.some((slot) => slot.rosterImported) ?? false}
+                            hasSaved={
+                                (competitions.managed.value ?? []).length > 0 ||
+                                (competitions.slots.value ?? []).some((slot) => slot.rosterImported)
+                            }
                             onContinue={() => {
                                 showLocalCompetitions();
                                 if (workspace) competitions.setView('workspace');
@@ -122,20 +144,36 @@ export function DesktopApp() {
                         />
                     </div>
                 )}
-                {workspace && (
+                {workspace && !receipt && (
                     <div className="desktop-app-panel" hidden={view !== 'workspace'}>
                         {notice && (
                             <p className="error" role="alert">
                                 {notice}
                             </p>
                         )}
-                        <div inert={busy}>
+                        {concealed && <p role="status">Завершаем автономный доступ…</p>}
+                        {/* What is typed stays, in case the access goes on. */}
+                        <div inert={busy} hidden={concealed}>
                             <WorkspaceInvokerProvider key={workspace.epoch} epoch={workspace.epoch}>
                                 <CompetitionWorkspacePage
                                     roster={workspace.roster}
+                                    mode={access?.mode ?? 'local'}
                                     saving={saving}
                                     onSavingChange={competitions.setSaving}
                                     onClose={competitions.close}
+                                    accessNotice={
+                                        access && <ManagedAccessNotice access={access} unverified={unverified} />
+                                    }
+                                    handoffControls={
+                                        access?.mode === 'handoff' && (
+                                            <HandoffPanel
+                                                successor={user}
+                                                locked={busy || saving || account.pending !== null}
+                                                onLogin={showAccount}
+                                                onAccept={competitions.acceptHandoff}
+                                            />
+                                        )
+                                    }
                                 />
                             </WorkspaceInvokerProvider>
                         </div>

@@ -1,9 +1,15 @@
 import { useRef, useState } from 'react';
 import { codedError, readErrorCode } from '../client/errors';
-import { prepareTimeZone } from '../client/invoke';
-import type { WorkspaceSlotOpening, WorkspaceSlotSummary } from '../client/records';
+import { prepareTimeZone, withWorkspaceEpoch } from '../client/invoke';
+import type {
+    ManagedAccessStatus,
+    ManagedOperatorCodeStatus,
+    ManagedWorkspaceState,
+    WorkspaceSlotOpening,
+    WorkspaceSlotSummary,
+} from '../client/records';
 import { withoutNews } from '../client/news';
-import { closeWorkspace, listWorkspaceSlots } from '../client/slots';
+import { closeWorkspace, listManagedWorkspaces, listWorkspaceSlots } from '../client/slots';
 import { useLoad } from '../client/useLoad';
 import { mayClose } from '../controls/unsaved';
 
@@ -13,17 +19,25 @@ export type View = 'competitions' | 'account' | 'workspace';
 export type Source = 'local' | 'account';
 
 // The form that is open in the catalog.
-export type Selection = { kind: 'open' | 'import' | 'restore'; slotId?: string } | null;
+export type Selection = {
+    kind: 'open' | 'import' | 'restore' | 'managedOpen' | 'managedRenew' | 'managedResume' | 'managedRestore';
+    slotId?: string;
+} | null;
+
+// An open competition. A copy that the account prepared says what its operator may do.
+export type OpenedCompetition = WorkspaceSlotOpening & { access?: ManagedAccessStatus };
 
 // Opens a competition by the given call. It rejects with the call's own failure, for the form that asked.
-export type OpenCompetition = (call: () => Promise<WorkspaceSlotOpening>) => Promise<void>;
+export type OpenCompetition = (call: () => Promise<OpenedCompetition>) => Promise<void>;
 
 export type Competitions = ReturnType<typeof useCompetitions>;
 
 // The competitions of this computer, and the one that is open: at most one at a time.
 export function useCompetitions() {
     const slots = useLoad(listWorkspaceSlots, 'Не удалось открыть локальное хранилище.');
-    const [workspace, setWorkspace] = useState<WorkspaceSlotOpening | null>(null);
+    const managed = useLoad(listManagedWorkspaces, 'Не удалось прочитать список копий, подготовленных по аккаунту.');
+    const [workspace, setWorkspace] = useState<OpenedCompetition | null>(null);
+    const [receipt, setReceipt] = useState<ManagedOperatorCodeStatus | null>(null);
     const [view, setView] = useState<View>('competitions');
     const [source, setSource] = useState<Source>('local');
     const [selection, setSelection] = useState<Selection>(null);
@@ -31,6 +45,13 @@ export function useCompetitions() {
     const [saving, setSaving] = useState(false);
     const [busy, setBusy] = useState(false);
     const running = useRef(false);
+    // What is open now, also for steps that began before it changed.
+    const current = useRef<OpenedCompetition | null>(null);
+
+    function show(opened: OpenedCompetition | null) {
+        current.current = opened;
+        setWorkspace(opened);
+    }
 
     // Opening, closing and restoring exclude each other, also when two presses come faster than the page renders.
     async function runLocalOperation(operation: () => Promise<void>) {
@@ -54,16 +75,16 @@ export function useCompetitions() {
                 throw rejection;
             });
             await prepareTimeZone(opened.roster.competition.timezone);
-            slots.replace(withOpenedSlot(slots.value ?? [], opened.slotId));
+            if (!opened.access) slots.replace(withOpenedSlot(slots.value ?? [], opened.slotId));
             setNotice(null);
             setSelection(null);
-            setWorkspace(opened);
+            show(opened);
             setSource('local');
             setView('workspace');
         });
 
     function leave() {
-        setWorkspace(null);
+        show(null);
         setSaving(false);
         setSource('local');
         setView('competitions');
@@ -74,7 +95,7 @@ export function useCompetitions() {
         setNotice(null);
         try {
             await runLocalOperation(async () => {
-                await withoutNews(() => closeWorkspace(workspace.epoch));
+                await withoutNews(() => closeWorkspace(current.current?.epoch ?? workspace.epoch));
                 leave();
             });
         } catch (rejection) {
@@ -87,12 +108,76 @@ export function useCompetitions() {
         }
     }
 
+    // `from` is the copy that the new one takes the place of.
+    function addManaged(id: string, from = id) {
+        const others = (managed.value ?? []).filter((copy) => copy.id !== id && copy.id !== from);
+        managed.replace([...others, { id, unavailable: false }]);
+        setNotice(null);
+    }
+
+    // Runs what gives an operator access to a copy, and shows until when.
+    const receiveAccess = (call: () => Promise<ManagedOperatorCodeStatus>) =>
+        runLocalOperation(async () => {
+            const received = await call();
+            addManaged(received.slotId);
+            setReceipt(received);
+        });
+
+    function finishReceipt() {
+        setSelection({ kind: 'managedOpen', slotId: receipt!.slotId });
+        setReceipt(null);
+        leave();
+    }
+
+    function replaceManaged(from: string, id: string) {
+        addManaged(id, from);
+        setSelection({ kind: 'managedOpen', slotId: id });
+        slots.reload();
+        managed.reload();
+    }
+
+    // Hands the open copy to the operator who is signed in.
+    async function acceptHandoff(operatorCode: string) {
+        if (workspace?.access?.mode !== 'handoff' || saving) return;
+        await receiveAccess(async () => {
+            let received: ManagedOperatorCodeStatus;
+            await withoutNews(async () => {
+                const invoke = withWorkspaceEpoch(current.current?.epoch ?? workspace.epoch);
+                received = await invoke('accept_managed_workspace_handoff', { operatorCode });
+            });
+            leave();
+            return received!;
+        });
+    }
+
+    // Takes over what the program says of the access to the copy opened under `epoch`; null when it refused to say.
+    async function updateAccess(epoch: string, state: ManagedWorkspaceState | null) {
+        const opened = current.current;
+        if (opened?.epoch !== epoch) return;
+        if (state?.kind === 'active') {
+            if (state.epoch !== epoch) setSaving(false);
+            show({ ...opened, epoch: state.epoch, access: state.access });
+            return;
+        }
+        show(null);
+        setSaving(false);
+        setSource('local');
+        setView((shown) => (shown === 'workspace' ? 'competitions' : shown));
+        setNotice(
+            'Автономный доступ завершён. Откройте копию по коду оператора или обновите разрешение через кабинет.',
+        );
+        // The program may still hold the copy, and would then open no other.
+        if (!state) await withoutNews(() => closeWorkspace(epoch)).catch(() => undefined);
+    }
+
     const storage = slots.failure ? 'unavailable' : slots.loading ? 'loading' : 'ready';
 
     return {
         storage,
         slots,
+        managed,
         workspace,
+        receipt,
         view,
         setView,
         source,
@@ -105,6 +190,12 @@ export function useCompetitions() {
         busy,
         open,
         close,
+        runLocalOperation,
+        receiveAccess,
+        finishReceipt,
+        replaceManaged,
+        acceptHandoff,
+        updateAccess,
     };
 }
 

@@ -20,7 +20,8 @@ interface Props extends EditorProps {
 
 // The results of one program: entered pair by pair, with the places that follow from them.
 export function ResultsEditor(props: Props) {
-    const { roster, program, visible, saving, onSavingChange, readOnly = false, cloudScoreRevision } = props;
+    const { roster, program, visible, saving, onSavingChange, mode, cloudScoreRevision } = props;
+    const readOnly = mode === 'handoff';
     const api = useResultsApi();
     const read = useCallback(() => api.getDesktopResults(program.id), [api, program.id, cloudScoreRevision]);
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
@@ -182,7 +183,7 @@ export function ResultsEditor(props: Props) {
                             refresh={refresh}
                         />
                     )}
-                    {isJumping && !readOnly && (
+                    {isJumping && mode === 'local' && (
                         <JumpingExchangePanel
                             programId={program.id}
                             roster={roster}

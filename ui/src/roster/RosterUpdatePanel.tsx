@@ -28,9 +28,13 @@ const blockerTexts: Record<RosterUpdateBlocker['kind'], string> = {
     no_additions: 'В выгрузке нет новых заявок или зачётов для переноса.',
 };
 
+interface Props extends Pick<PageProps, 'saving' | 'onSavingChange'> {
+    previewOnly: boolean; // no copy can be saved
+}
+
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
-export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 'saving' | 'onSavingChange'>) {
+export function RosterUpdatePanel({ previewOnly, saving, onSavingChange }: Props) {
     const invoke = useWorkspaceInvoker();
     const action = useAction({ onBusyChange: onSavingChange });
     const [compared, setCompared] = useState<{ packageText: string; preview: RosterUpdatePreview }>();
@@ -79,7 +83,7 @@ export function RosterUpdatePanel({ saving, onSavingChange }: Pick<PageProps, 's
                         {hasChanges(preview.comparison) ? 'В выгрузках есть различия.' : 'Состав совпадает.'}
                     </p>
                     <RosterComparisonCard comparison={preview.comparison}>
-                        {blockers.size > 0 ? (
+                        {previewOnly ? null : blockers.size > 0 ? (
                             <section className="roster-update" aria-label="Проверка обновления">
                                 <h3>Обновление недоступно</h3>
                                 <ul>

@@ -198,6 +198,7 @@ export function startProgram(answers: Partial<Program> = {}) {
         preview_desktop_draw: ({ programId, proposal }) => previewDraw(programId, proposal),
         save_desktop_draw: ({ programId, proposal }) => saveDraw(programId, proposal),
         list_workspace_slots: () => slots,
+        list_managed_workspaces: () => [],
         get_desktop_account: () => ({ kind: 'signedOut', logoutConfirmed: null }),
         find_workspace_slots_by_code: () =>
             slots.map(({ id }) => ({

@@ -1,0 +1,64 @@
+import type { ManagedAccessStatus, ManagedOperatorCodeStatus } from '../client/records';
+import './managed.css';
+
+const format = new Intl.DateTimeFormat('ru-RU', {
+    day: '2-digit',
+    month: '2-digit',
+    year: 'numeric',
+    hour: '2-digit',
+    minute: '2-digit',
+    second: '2-digit',
+    hourCycle: 'h23',
+    timeZoneName: 'short',
+});
+
+// In the time zone of this computer: the access ends here, wherever the competition is.
+function Moment({ seconds }: { seconds: number }) {
+    const moment = new Date(seconds * 1000);
+    return <time dateTime={moment.toISOString()}>{format.format(moment)}</time>;
+}
+
+// What a copy prepared by the account allows, at the top of its competition.
+export function ManagedAccessNotice({ access, unverified }: { access: ManagedAccessStatus; unverified: boolean }) {
+    return (
+        <section
+            className="card managed-access managed-workspace-status"
+            aria-label="Автономный доступ оператора"
+            data-mode={access.mode}
+        >
+            {access.mode === 'handoff' ? (
+                <>
+                    <strong>Только просмотр и резервная копия</strong>
+                    <p>Права отозваны. Сохранённые старты и оценки входят в защищённую копию для передачи.</p>
+                </>
+            ) : (
+                <>
+                    <strong>
+                        Доступно без интернета до <Moment seconds={access.expiresAt} />
+                    </strong>
+                    <p>
+                        Права проверены <Moment seconds={access.checkedAt} />.
+                    </p>
+                    {unverified && <p role="status">Проверка прав на сайте пока недоступна.</p>}
+                </>
+            )}
+        </section>
+    );
+}
+
+// Stands alone until the operator has read it, and then leads to the copy.
+export const ManagedReceipt = ({ receipt, onFinish }: { receipt: ManagedOperatorCodeStatus; onFinish: () => void }) => (
+    <section className="card managed-receipt" aria-labelledby="managed-receipt-title">
+        <h1 id="managed-receipt-title" tabIndex={-1} ref={focus}>
+            Автономный доступ подготовлен
+        </h1>
+        <p>
+            Доступно без интернета до <Moment seconds={receipt.expiresAt} />.
+        </p>
+        <button type="button" onClick={onFinish}>
+            Готово
+        </button>
+    </section>
+);
+
+const focus = (title: HTMLElement | null) => title?.focus();

@@ -1,0 +1,179 @@
+import { useId, useRef, useState, type FormEvent } from 'react';
+import { isOperatorCode, normalizeOperatorCode } from '../base/codes';
+import { codedError } from '../client/errors';
+import { invokeCommand } from '../client/invoke';
+import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { CodeInput } from '../controls/CodeInput';
+import { takeFocus } from '../controls/focus';
+import { explainManaged } from './failures';
+import './managed.css';
+
+interface Props {
+    label: string; // of the button that submits
+    locked: boolean;
+    allowNew?: boolean; // the operator may have no code yet
+    hasCode?: boolean; // then: probably has one all the same, and a further one would be refused
+    previousCode?: boolean; // the code of the operator before is needed too
+    hint?: string;
+    fallback: string; // for failures without a text of their own
+    onSubmit: (operatorCode: string, previousCode: string | null) => Promise<unknown>;
+}
+
+// Asks for the operator's personal code, or makes one. No code stays in its field once it is submitted.
+export function OperatorCodeForm(props: Props) {
+    const { label, locked, allowNew = false, previousCode = false, hint, fallback, onSubmit } = props;
+    const action = useAction();
+    const id = useId();
+    const [codeId, previousId, hintId] = [`${id}-code`, `${id}-previous`, `${id}-hint`];
+    const codeInput = useRef<HTMLInputElement>(null);
+    const previousInput = useRef<HTMLInputElement>(null);
+    const generatedInput = useRef<HTMLInputElement>(null);
+    const [isKnown, setKnown] = useState(!allowNew || (props.hasCode ?? false));
+    const [generated, setGenerated] = useState<string | null>(null);
+    const [isKept, setKept] = useState(false);
+    const [copyStatus, setCopyStatus] = useState<string | null>(null);
+    const disabled = locked || action.busy;
+    const forgetProblem = () => action.setProblem(null);
+
+    function forgetGenerated() {
+        setGenerated(null);
+        setKept(false);
+        setCopyStatus(null);
+        forgetProblem();
+    }
+
+    function generate() {
+        if (disabled) return;
+        forgetGenerated();
+        const failure = explainManaged('Не удалось сгенерировать личный код. Повторите попытку.');
+        void action.run({ status: 'Создаём личный код…', failure }, async () => {
+            const code = await invokeCommand('generate_managed_operator_code');
+            if (!isOperatorCode(code)) throw codedError('unexpected_answer');
+            setGenerated(code);
+        });
+    }
+
+    async function copy() {
+        try {
+            await navigator.clipboard.writeText(generated!);
+            setCopyStatus('Код скопирован.');
+        } catch {
+            takeFocus(generatedInput.current!);
+            setCopyStatus('Код выделен. Нажмите Ctrl+C, чтобы скопировать его.');
+        }
+    }
+
+    function submit(event: FormEvent) {
+        event.preventDefault();
+        if (disabled || (!isKnown && !isKept)) return;
+        const previous = previousCode ? takeCode(previousInput.current!) : null;
+        const code = isKnown ? takeCode(codeInput.current!) : generated!;
+        if (previous !== null && !isOperatorCode(previous)) {
+            const text = 'Вставьте код прежнего оператора целиком, с дефисами или без них.';
+            return action.setProblem({ text, field: previousId });
+        }
+        if (!isOperatorCode(code)) {
+            const text = 'Вставьте личный код оператора целиком, с дефисами или без них.';
+            return action.setProblem({ text, field: codeId });
+        }
+        void action.run({ status: 'Проверяем доступ…', failure: explainManaged(fallback) }, () =>
+            onSubmit(code, previous),
+        );
+    }
+
+    return (
+        <form className="managed-code-form" noValidate onSubmit={submit}>
+            {hint && (
+                <p className="muted" id={hintId}>
+                    {hint}
+                </p>
+            )}
+            {previousCode && (
+                <label>
+                    Код прежнего оператора
+                    <CodeInput
+                        {...action.field(previousId)}
+                        ref={previousInput}
+                        autoCapitalize="characters"
+                        disabled={disabled}
+                        onChange={forgetProblem}
+                    />
+                </label>
+            )}
+            {allowNew && (
+                <label className="managed-check">
+                    <input
+                        type="checkbox"
+                        disabled={disabled}
+                        checked={isKnown}
+                        onChange={(event) => {
+                            forgetGenerated();
+                            setKnown(event.target.checked);
+                        }}
+                    />
+                    У меня уже есть личный код оператора на этом компьютере
+                </label>
+            )}
+            {isKnown && (
+                <label>
+                    Личный код оператора
+                    <CodeInput
+                        {...action.field(codeId, hint && hintId)}
+                        ref={codeInput}
+                        autoCapitalize="characters"
+                        disabled={disabled}
+                        onChange={forgetProblem}
+                    />
+                </label>
+            )}
+            {!isKnown && !generated && (
+                <button type="button" className="button-secondary" disabled={disabled} onClick={generate}>
+                    Сгенерировать личный код
+                </button>
+            )}
+            {!isKnown && generated && (
+                <div className="managed-generated">
+                    <label htmlFor={`${id}-generated`}>Новый личный код оператора</label>
+                    <div className="managed-generated-code">
+                        <input
+                            ref={generatedInput}
+                            id={`${id}-generated`}
+                            readOnly
+                            disabled={disabled}
+                            value={generated}
+                            onFocus={(event) => event.target.select()}
+                        />
+                        <button type="button" className="button-secondary" disabled={disabled} onClick={copy}>
+                            Скопировать код
+                        </button>
+                    </div>
+                    {copyStatus && <p role="status">{copyStatus}</p>}
+                    <p>Сохраните код до продолжения. Он понадобится для открытия копии на этом компьютере.</p>
+                    <label className="managed-check">
+                        <input
+                            type="checkbox"
+                            disabled={disabled}
+                            checked={isKept}
+                            onChange={(event) => setKept(event.target.checked)}
+                        />
+                        Я сохранил личный код оператора
+                    </label>
+                    <button type="button" className="button-secondary" disabled={disabled} onClick={generate}>
+                        Сгенерировать другой код
+                    </button>
+                </div>
+            )}
+            <button type="submit" disabled={disabled || (!isKnown && !isKept)}>
+                {label}
+            </button>
+            <ActionStatus action={action} />
+            <ActionProblem action={action} />
+        </form>
+    );
+}
+
+function takeCode(input: HTMLInputElement): string {
+    const code = normalizeOperatorCode(input.value);
+    input.value = '';
+    return code;
+}
