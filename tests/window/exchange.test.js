@@ -1,29 +1,7 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
-import { test } from 'node:test';
-import { fileURLToPath } from 'node:url';
-import { makeRoster, openRoster, reader, startProgram } from './program.js';
+import { makeRoster, openRoster, reader, testOffice } from './program.js';
 
-// The computers of an office have private addresses. Here 10.0.0.1 is both of them, in a network of this test's own.
-const network = 'ip link set lo up && ip address add 10.0.0.1/8 dev lo && exec "$0" "$1"';
-
-if (!process.env.OFFICE) {
-    test('two programs exchange marks, and a difference is settled without the mouse', () => {
-        const { NODE_TEST_CONTEXT, ...env } = process.env;
-        const command = ['--user', '--map-root-user', '--net', 'sh', '-c', network, process.execPath];
-        execFileSync('unshare', [...command, fileURLToPath(import.meta.url)], {
-            env: { ...env, OFFICE: '1' },
-            stdio: 'inherit',
-        });
-    });
-} else {
-    const programs = [await startProgram(), await startProgram()];
-    try {
-        await exchange(...programs);
-    } finally {
-        for (const program of programs) await program.stop();
-    }
-}
+await testOffice(import.meta.url, 'two programs exchange marks, and a difference is settled without the mouse', exchange);
 
 async function exchange(anna, vera) {
     const { file, code } = makeRoster(anna.home, {

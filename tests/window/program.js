@@ -4,6 +4,8 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { createServer } from 'node:net';
 import { createInterface } from 'node:readline';
+import { test } from 'node:test';
+import { fileURLToPath } from 'node:url';
 import puppeteer from 'puppeteer-core';
 
 async function freePort() {
@@ -78,6 +80,27 @@ export async function startProgram(options = []) {
             rmSync(home, { recursive: true });
         },
     };
+}
+
+// The computers of an office have private addresses. Here all of 10.0.0.0/8 is this computer, in a network of the test's own.
+const network = 'ip link set lo up && ip address add 10.0.0.1/8 dev lo && exec "$0" "$1"';
+
+// Tests two programs together. It is the only test of its file, which runs a second time inside that network.
+export async function testOffice(file, name, run) {
+    if (!process.env.OFFICE) {
+        test(name, () => {
+            const { NODE_TEST_CONTEXT, ...env } = process.env;
+            const command = ['--user', '--map-root-user', '--net', 'sh', '-c', network, process.execPath, fileURLToPath(file)];
+            execFileSync('unshare', command, { env: { ...env, OFFICE: '1' }, stdio: 'inherit' });
+        });
+        return;
+    }
+    const programs = [await startProgram(), await startProgram()];
+    try {
+        await run(...programs);
+    } finally {
+        for (const program of programs) await program.stop();
+    }
 }
 
 // The page as its reader knows it: by the names of what is on it.

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { readErrorCode, readErrorMessage } from './errors';
+import { askPatiently } from './patience';
 
 export interface Loaded<T> {
     value: T | undefined; // stays while it is read again
@@ -24,7 +25,8 @@ export function useLoad<T>(read: () => Promise<T>, fallback: string): Loaded<T> 
         const question = ++latest.current;
         const wanted = () => latest.current === question;
         setState(({ value }) => ({ value, loading: true, failure: null }));
-        readFromBusyProgram(read, wanted).then(
+        // While a page loads, another of its reads may hold the workspace.
+        askPatiently('workspace_busy', read, wanted).then(
             (value) => wanted() && setState({ value, loading: false, failure: null }),
             (rejection: unknown) => {
                 const failure = { code: readErrorCode(rejection), text: readErrorMessage(rejection, fallback) };
@@ -44,18 +46,4 @@ export function useLoad<T>(read: () => Promise<T>, fallback: string): Loaded<T> 
             setState({ value, loading: false, failure: null });
         }, []),
     };
-}
-
-// While a page loads, another of its reads may hold the workspace for a moment.
-async function readFromBusyProgram<T>(read: () => Promise<T>, wanted: () => boolean): Promise<T> {
-    for (const delay of [100, 250, 500]) {
-        try {
-            return await read();
-        } catch (rejection) {
-            if (readErrorCode(rejection) !== 'workspace_busy') throw rejection;
-            await new Promise((resolve) => setTimeout(resolve, delay));
-            if (!wanted()) throw rejection;
-        }
-    }
-    return read();
 }

@@ -1,6 +1,7 @@
 import { createContext, useCallback, useContext, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { readErrorCode } from '../client/errors';
 import { askForNews, mayAskForNews } from '../client/news';
+import { askPatiently } from '../client/patience';
 import type { DrawLanConfirmed, Roster } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { hasRules } from '../competition/programs';
@@ -72,7 +73,8 @@ export function ConfirmedStarts({ roster: { programs }, enabled, children }: Pro
         async function askForAll() {
             for (const programId of programIds) {
                 if (over || !mayAskForNews()) return;
-                const answer = askForNews(invoke('poll_desktop_draw_lan_confirmed', { ...connection!, programId }));
+                const ask = () => invoke('poll_desktop_draw_lan_confirmed', { ...connection!, programId });
+                const answer = askForNews(askPatiently('draw_lan_busy', ask, () => !over && mayAskForNews()));
                 request.current = answer.catch(() => undefined);
                 const list = await answer;
                 if (list && !over) setConfirmed((known) => withNewer(known, [list]));
