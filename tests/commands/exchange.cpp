@@ -97,6 +97,21 @@ TEST(ExchangeByFile, ShowsWhatDiffersAndTakesADecision)
     EXPECT_EQ(anna.refusal("import_desktop_jumping_sync", {}, {}, content_of(file.path)), "jumping_sync_invalid");
 }
 
+// They were written by another program, which knew nothing but the format.
+TEST(ExchangeByFile, TakesTheFilesOfAnotherProgram)
+{
+    TestProgram program;
+    auto const text_in = [](char const* path) { return std::string(text_of(content_of(path))); };
+    program.call("import_desktop_roster", { { "packageText", text_in(TEST_DATA "/../../examples/weekend.trevalon") }, { "transferCode", text_in(TEST_DATA "/../../examples/weekend-code.txt").substr(0, 43) } });
+
+    auto const marks = content_of(TEST_DATA "/exchange-files/weekend-marks.tvsync");
+    EXPECT_EQ(program.call<DesktopScoreSyncImport>("import_desktop_score_sync", {}, {}, marks).added, 3);
+    EXPECT_EQ(program.call<DesktopScoreSyncImport>("import_desktop_score_sync", {}, {}, marks).duplicates, 3);
+    auto const protocols = content_of(TEST_DATA "/exchange-files/weekend-protocols.tvjump");
+    EXPECT_EQ(program.call<std::uint32_t>("import_desktop_jumping_sync", {}, {}, protocols), 3);
+    EXPECT_EQ(program.call<std::uint32_t>("import_desktop_jumping_sync", {}, {}, protocols), 0);
+}
+
 TEST(ExchangeOverTheNetwork, RunsBesideTheCommandsUntilItsCompetitionIsClosed)
 {
     OfficeNetwork const network;

@@ -20,7 +20,13 @@ const newCode = code.toUpperCase();
 const renderPage = () =>
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <CompetitionWorkspacePage roster={roster} saving={false} onSavingChange={() => {}} onClose={() => {}} />
+            <CompetitionWorkspacePage
+                mode="local"
+                roster={roster}
+                saving={false}
+                onSavingChange={() => {}}
+                onClose={() => {}}
+            />
         </WorkspaceInvokerProvider>,
     );
 
