@@ -209,7 +209,7 @@ TEST_F(ExchangeWithTheWeb, SaysWhatIsWrongAndEndsWithTheAccess)
     } const cases[] {
         { { .body = R"({"operations":[],"accepted":1})" }, WebExchangeState::Unavailable, "Не удалось сверить данные. Приложение повторит попытку." },
         { { .status = 409 }, WebExchangeState::Unavailable, "Сайт отклонил обмен. Приложение повторит попытку." },
-        { { .manner = HttpsServer::Reply::BrokenOff }, WebExchangeState::Unavailable, "Связь с сайтом прервана. Обмен продолжится автоматически." },
+        { { .body = "{}", .manner = HttpsServer::Reply::BrokenOff }, WebExchangeState::Unavailable, "Связь с сайтом прервана. Обмен продолжится автоматически." },
         { { .status = 409, .body = R"({"code":"score_cloud_roster_stale"})" }, WebExchangeState::Denied,
             "Состав изменился или соревнование отменено. Проверьте соревнование на сайте и сверьте новую выгрузку состава. Локальные записи сохранены." },
         { { .status = 403 }, WebExchangeState::Denied, "Доступ к обмену завершился. Получите новый код на сайте." },
@@ -219,8 +219,9 @@ TEST_F(ExchangeWithTheWeb, SaysWhatIsWrongAndEndsWithTheAccess)
         anna.call("start_desktop_score_cloud", connection());
         EXPECT_EQ(wait_for(anna, has_tried), (WebExchangeStatus { .state = state, .message = std::string(message) }));
         // What has ended by itself can be started anew.
-        if (state != WebExchangeState::Denied)
-            EXPECT_EQ(anna.call<WebExchangeStatus>("stop_desktop_score_cloud"), WebExchangeStatus {});
+        if (state == WebExchangeState::Denied)
+            continue;
+        EXPECT_EQ(anna.call<WebExchangeStatus>("stop_desktop_score_cloud"), WebExchangeStatus {});
     }
     EXPECT_EQ(anna.call<DesktopScoreSyncState>("desktop_score_sync_status").operation_count, 1);
 }

@@ -261,7 +261,8 @@ TEST_F(ManagedCommands, TakeANewerRosterIntoACopyOfItsOwn)
     EXPECT_EQ(program.refusal("apply_managed_roster_update", { { "token", any_code }, { "operatorCode", code } }), "roster_conflict");
 
     auto const newer = make_roster(R"({ "rosterVersion": "2", "exportedAt": "2026-09-11T15:00:00Z",
-        "programs": [{ "name": "Езда", "startsAt": "2026-09-12T07:00:00Z", "starts": [["Белова Анна", "Гранит"], ["Ким Олег", "Туман"]] }] })");
+        "programs": [{ "name": "Езда", "startsAt": "2026-09-12T07:00:00Z", "judges": [["H", "Ким Олег"], ["C", "Орлова Вера"], ["B", "Ершов Пётр"]],
+            "starts": [["Белова Анна", "Гранит"], ["Ким Олег", "Туман"]] }] })");
     organiser.lend(newer);
     auto const preview = program.call("prepare_managed_roster_update");
     EXPECT_TRUE(preview.find("blockers")->get<json::Value::Array>()->empty());
