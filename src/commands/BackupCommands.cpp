@@ -12,10 +12,9 @@ Result<SavedFileLocation> save_desktop_backup(SessionCall& call)
     return write_desktop_backup_file(call.competition, call.folder(), DesktopBackupKind::Workspace);
 }
 
-Result<> open_desktop_backup_folder(SessionCall& call)
+Result<> open_desktop_backup_folder(ScopedCall& call)
 {
-    call.session.release(); // the file manager may take its time
-    return backup_files.show(call.folder());
+    return show_saved_files(call, backup_files);
 }
 
 Result<WorkspaceRosterStatus> restore_desktop_backup(DefaultWorkspaceCall& call, BackupFile const& file, TransferCodeHeader const& transfer_code)

@@ -32,3 +32,10 @@ Result<DefaultWorkspaceCall> DefaultWorkspaceCall::open(ApplicationState& state,
     TRY(check(*scope));
     return DefaultWorkspaceCall { TRY(WorkspaceCall::open(state, std::move(scope))) };
 }
+
+Result<> show_saved_files(ScopedCall& call, SavedFileFolder const& files)
+{
+    auto const folder = call.folder();
+    TRY(SessionCall::open(call.state, std::move(call.scope)));
+    return files.show(folder);
+}

@@ -2,6 +2,7 @@
 
 #include "roster/OpenCompetition.h"
 #include "session/ApplicationState.h"
+#include "workspace/SavedFiles.h"
 
 // What a command is called with. The type that its function takes first says how much of this the command needs; it is
 // taken in the order of these types before the function is called, and given back after it.
@@ -56,3 +57,7 @@ struct DefaultWorkspaceCall : WorkspaceCall {
     static Result<> check(CommandScope const&);
     static Result<DefaultWorkspaceCall> open(ApplicationState&, std::optional<CommandScope>);
 };
+
+// Shows a folder beside the database of the open competition. The file manager may take its time, and nobody waits for it but
+// this command: the call gives everything back before.
+Result<> show_saved_files(ScopedCall&, SavedFileFolder const&);

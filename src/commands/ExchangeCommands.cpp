@@ -41,9 +41,9 @@ Result<std::string> export_desktop_jumping_sync(SessionCall& call)
 }
 
 template<JournalExchange const& journal>
-Result<> open_folder(SessionCall& call)
+Result<> open_folder(ScopedCall& call)
 {
-    return journal.files.show(call.folder());
+    return show_saved_files(call, journal.files);
 }
 
 template<LanExchange DesktopDrawSession::*exchange>

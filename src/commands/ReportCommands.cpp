@@ -43,10 +43,9 @@ Result<SavedFileLocation> save_desktop_report_pdf(SessionCall& call, DesktopRepo
     return write_report_if_current(competition, selection, token, std::move(file));
 }
 
-Result<> open_desktop_report_folder(SessionCall& call)
+Result<> open_desktop_report_folder(ScopedCall& call)
 {
-    call.session.release(); // the file manager may take its time
-    return report_files.show(call.folder());
+    return show_saved_files(call, report_files);
 }
 
 constexpr Command report_commands[] {

@@ -70,6 +70,24 @@ TEST(Competitions, AreAddedClosedAndFoundAgain)
     EXPECT_THAT(files_with(program.data_folder.path, "Кубок весны"), testing::IsEmpty());
 }
 
+TEST(Competitions, CanBeClosedWhileTheFileManagerStarts)
+{
+    TestProgram program;
+    program.epoch = text_at(program.call("import_workspace_slot", package(R"({ "programs": [] })")), "epoch");
+    auto const tools = program.data_folder.path / "tools";
+    fs::create_directory(tools);
+    std::ofstream(tools / "xdg-open") << "#!/bin/sh\ntouch '" + tools.native() + "/started'; sleep 1";
+    fs::permissions(tools / "xdg-open", fs::perms::owner_all);
+    setenv("PATH", (tools.native() + ":" + std::getenv("PATH")).c_str(), 1);
+
+    auto shown = program.start("open_desktop_backup_folder");
+    while (!exists(tools / "started") && shown.wait_for(std::chrono::milliseconds(1)) == std::future_status::timeout) {
+    }
+    program.call("lock_desktop_roster");
+    EXPECT_EQ(shown.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    EXPECT_TRUE(shown.get().ok);
+}
+
 TEST(Competitions, ComeInWholeOrNotAtAll)
 {
     TestProgram program;
