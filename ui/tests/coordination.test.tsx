@@ -20,7 +20,14 @@ const newCode = code.toUpperCase();
 const renderPage = () =>
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <CompetitionWorkspacePage roster={roster} saving={false} onSavingChange={() => {}} onClose={() => {}} />
+            <CompetitionWorkspacePage
+                mode="local"
+                deferExchange={false}
+                roster={roster}
+                saving={false}
+                onSavingChange={() => {}}
+                onClose={() => {}}
+            />
         </WorkspaceInvokerProvider>,
     );
 
