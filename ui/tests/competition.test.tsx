@@ -12,6 +12,7 @@ const renderPage = () =>
     render(
         <WorkspaceInvokerProvider epoch="now">
             <CompetitionWorkspacePage
+                deferExchange={false}
                 mode="local"
                 roster={roster}
                 saving={false}

@@ -22,6 +22,7 @@ const renderPage = () =>
         <WorkspaceInvokerProvider epoch="now">
             <CompetitionWorkspacePage
                 mode="local"
+                deferExchange={false}
                 roster={roster}
                 saving={false}
                 onSavingChange={() => {}}

@@ -117,6 +117,10 @@ test('an open copy follows its access: it starts anew when the rights change, an
     await openCopy();
     expect(program.named('open_managed_workspace')[0]!.args).toEqual({ slotId: copy, operatorCode: code });
     await screen.findByText(/^Доступно без интернета до/);
+    await press('Обмен');
+    await screen.findByRole('heading', { name: 'Автоматическая сверка' });
+    // What only a competition of this computer may do is not asked for.
+    expect(program.calls.filter(({ name }) => /_lan\b|_lan_/.test(name))).toEqual([]);
 
     const handoff = { ...working(), mode: 'handoff' } as const;
     program.commands.refresh_managed_workspace = () => ({

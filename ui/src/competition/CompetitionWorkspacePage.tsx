@@ -2,9 +2,10 @@ import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
 import type { Roster } from '../client/records';
 import { ConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { ManagedExchangePage } from '../exchange/ManagedExchangePage';
 import { ScoreExchange } from '../exchange/ScoreExchange';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
-import { programsWithStarts } from './programs';
+import { hasRules, programsWithStarts } from './programs';
 import {
     sectionElementId,
     sections,
@@ -21,6 +22,7 @@ interface Props {
     onSavingChange: (saving: boolean) => void;
     onClose: () => void;
     mode: AccessMode;
+    deferExchange: boolean; // something outside the competition must not be disturbed by an exchange
     accessNotice?: ReactNode;
     handoffControls?: ReactNode; // below the backups
 }
@@ -30,7 +32,11 @@ export function CompetitionWorkspacePage(props: Props) {
     const { roster, saving, onSavingChange, onClose, mode } = props;
     const [shown, setShown] = useState<SectionId>('overview');
     const isLocal = mode === 'local';
-    const offered = sections.filter(({ modes }) => !modes || modes.includes(mode));
+    const offered = sections.filter(
+        ({ id, modes }) =>
+            (!modes || modes.includes(mode)) && (id !== 'exchange' || isLocal || roster.programs.some(hasRules)),
+    );
+    const [received, setReceived] = useState({ dressage: 0, jumping: 0 }); // how often the site has sent results
     const [choices, setChoices] = useState<Record<ProgramSectionId, ProgramChoice>>({
         draw: { opened: [] },
         results: { opened: [] },
@@ -68,7 +74,24 @@ export function CompetitionWorkspacePage(props: Props) {
         show(id, programId);
     }
 
+    // The exchange of a copy that the account prepared goes on while another section is shown.
+    const staysCreated = (section: Section) => 'Editor' in section || (section.id === 'exchange' && !isLocal);
+
     function renderContent(section: Section) {
+        if (section.id === 'exchange' && !isLocal) {
+            return (
+                <ManagedExchangePage
+                    roster={roster}
+                    visible={shown === 'exchange'}
+                    saving={saving}
+                    deferred={props.deferExchange}
+                    onSavingChange={onSavingChange}
+                    onReceived={(discipline) =>
+                        setReceived((known) => ({ ...known, [discipline]: known[discipline] + 1 }))
+                    }
+                />
+            );
+        }
         if ('Page' in section) {
             return (
                 <section.Page
@@ -92,6 +115,7 @@ export function CompetitionWorkspacePage(props: Props) {
                 onChoose={(programId) => chooseProgram(section.id, programId)}
                 onSavingChange={onSavingChange}
                 mode={mode}
+                received={received}
             />
         );
     }
@@ -147,7 +171,7 @@ export function CompetitionWorkspacePage(props: Props) {
                             {offered.map(
                                 (section) =>
                                     // Editors of programs hold unsaved work and stay; other pages start anew each time.
-                                    (section.id === shown || 'Editor' in section) && (
+                                    (section.id === shown || staysCreated(section)) && (
                                         <section
                                             key={section.id}
                                             className="desktop-event-panel"

@@ -1,6 +1,7 @@
 import { memo, type ComponentType } from 'react';
 import { formatDay } from '../base/times';
 import type { Roster } from '../client/records';
+import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { programsWithStarts } from './programs';
 import type { AccessMode, EditorProps, ProgramSectionId } from './sections';
 
@@ -19,6 +20,7 @@ interface Props {
     Editor: ComponentType<EditorProps>;
     roster: Roster;
     mode: AccessMode;
+    received: Record<ScoreDiscipline, number>; // another number: the organiser's site has sent results
     visible: boolean;
     saving: boolean;
     choice: ProgramChoice;
@@ -28,7 +30,7 @@ interface Props {
 
 // A section that works on one program at a time. The editors of the programs opened before stay as they were left.
 export function ProgramSection(props: Props) {
-    const { id, Editor, roster, mode, visible, saving, choice, onChoose, onSavingChange } = props;
+    const { id, Editor, roster, mode, received, visible, saving, choice, onChoose, onSavingChange } = props;
     const wording = wordings[id];
     const programs = programsWithStarts(roster);
     if (programs.length === 0) {
@@ -68,6 +70,7 @@ export function ProgramSection(props: Props) {
                             roster={roster}
                             program={program}
                             mode={mode}
+                            cloudScoreRevision={received[program.discipline === 'dressage' ? 'dressage' : 'jumping']}
                             visible={shown}
                             saving={shown && saving}
                             onSavingChange={onSavingChange}

@@ -36,6 +36,7 @@ export interface EditorProps {
     program: RosterProgram;
     mode: AccessMode;
     visible: boolean;
+    cloudScoreRevision?: number; // another one: the organiser's site has sent results
     saving: boolean; // as above
     onSavingChange: (saving: boolean) => void;
 }
@@ -52,7 +53,7 @@ export const sections: Section[] = [
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
     { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
     { id: 'reports', title: 'Выгрузки', icon: icons.sheet, modes: ['local', 'working'], Page: ReportsSection },
-    { id: 'exchange', title: 'Обмен', icon: icons.arrows, modes: ['local'], Page: ExchangePage },
+    { id: 'exchange', title: 'Обмен', icon: icons.arrows, modes: ['local', 'working'], Page: ExchangePage },
     { id: 'backup', title: 'Резервные копии', icon: icons.box, Page: BackupReadinessPanel },
 ];
 

@@ -158,6 +158,7 @@ export function DesktopApp() {
                                 <CompetitionWorkspacePage
                                     roster={workspace.roster}
                                     mode={access?.mode ?? 'local'}
+                                    deferExchange={busy || account.pending !== null}
                                     saving={saving}
                                     onSavingChange={competitions.setSaving}
                                     onClose={competitions.close}

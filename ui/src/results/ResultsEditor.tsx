@@ -13,13 +13,8 @@ import { ProtocolEntryForm } from './ProtocolEntryForm';
 import { findGap, listFields } from './protocolFields';
 import './results.css';
 
-interface Props extends EditorProps {
-    // Given for a managed working copy: rises when results arrive from the web service.
-    cloudScoreRevision?: number;
-}
-
 // The results of one program: entered pair by pair, with the places that follow from them.
-export function ResultsEditor(props: Props) {
+export function ResultsEditor(props: EditorProps) {
     const { roster, program, visible, saving, onSavingChange, mode, cloudScoreRevision } = props;
     const readOnly = mode === 'handoff';
     const api = useResultsApi();

@@ -83,7 +83,7 @@ export function RosterUpdatePanel({ previewOnly, saving, onSavingChange }: Props
                         {hasChanges(preview.comparison) ? 'В выгрузках есть различия.' : 'Состав совпадает.'}
                     </p>
                     <RosterComparisonCard comparison={preview.comparison}>
-                        {previewOnly ? null : blockers.size > 0 ? (
+                        {blockers.size > 0 ? (
                             <section className="roster-update" aria-label="Проверка обновления">
                                 <h3>Обновление недоступно</h3>
                                 <ul>
@@ -91,6 +91,14 @@ export function RosterUpdatePanel({ previewOnly, saving, onSavingChange }: Props
                                         <li key={kind}>{blockerTexts[kind]}</li>
                                     ))}
                                 </ul>
+                            </section>
+                        ) : previewOnly ? (
+                            <section className="roster-update" aria-label="Проверка обновления">
+                                <h3>Выгрузка совместима</h3>
+                                <p>
+                                    Новых заявок — {preview.addedEntries}, новых зачётов — {preview.addedClasses}. Здесь
+                                    доступен предпросмотр изменений.
+                                </p>
                             </section>
                         ) : (
                             <form className="roster-form roster-update" aria-labelledby="update-title" onSubmit={save}>
