@@ -133,49 +133,6 @@ void confirm_300_starts_over_the_network(benchmark::State& state)
     }
 }
 
-// The same office behind a reserve.
-struct ProtectedOffice : Office {
-    ProtectedOffice()
-    {
-        (void)coordinator.stop();
-        {
-            auto original = first.databases.borrow(first.path).value();
-            auto copy = reserve.databases.borrow(reserve.path).value();
-            (void)copy_database(original, copy);
-            OpenCompetition competition { copy, roster() };
-            (void)mark_reserve_copy_prepared(competition);
-        }
-        auto const code = relay.start(reserve.handle(), reserve_address, DrawLanMode::Relay).value().code;
-        partner.code = coordinator.start(first.handle(), address, DrawLanMode::Protected, { reserve_address, code }).value().code;
-    }
-
-    Computer reserve;
-    Ipv4Endpoint const reserve_address = parse_draw_lan_address("10.0.0.2").value();
-    DrawLanCoordinator relay;
-};
-
-void confirm_300_starts_behind_a_reserve(benchmark::State& state)
-{
-    ProtectedOffice office;
-    auto const& program_id = roster().roster.programs[0].id;
-    for (auto _ : state) {
-        office.station.draw(program_id);
-        auto const begin = std::chrono::steady_clock::now();
-        office.confirm(program_id);
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
-    }
-}
-
-void take_over_from_the_running_relay(benchmark::State& state)
-{
-    for (auto _ : state) {
-        ProtectedOffice office;
-        auto const begin = std::chrono::steady_clock::now();
-        (void)office.relay.start(office.reserve.handle(), office.reserve_address, DrawLanMode::Promoted).value();
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
-    }
-}
-
 // First every program has a new order, then none.
 void follow_40_programs(benchmark::State& state)
 {
@@ -216,7 +173,5 @@ BENCHMARK_CAPTURE(pull, nothing_new, true)->Unit(benchmark::kMicrosecond)->UseRe
 BENCHMARK_CAPTURE(pull, 300_starts, false)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(draw_300_starts_here)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(confirm_300_starts_over_the_network)->Unit(benchmark::kMillisecond)->UseManualTime();
-BENCHMARK(confirm_300_starts_behind_a_reserve)->Unit(benchmark::kMillisecond)->UseManualTime();
-BENCHMARK(take_over_from_the_running_relay)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(10);
 BENCHMARK(follow_40_programs)->ArgName("has_all")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(stop_the_coordinator)->Unit(benchmark::kMillisecond)->UseManualTime();
