@@ -185,31 +185,31 @@ Result<> keep_lan_permit(Authorization& authorization, OfflineGrant const& grant
     return {};
 }
 
-Result<std::optional<SignedOfflineDocument>> find_outdated_lan_permit(ManagedStorage const& storage, OpenManagedSlot const& copy)
+Result<std::optional<OutdatedLanPermit>> find_outdated_lan_permit(ManagedStorage const& storage, OpenManagedSlot const& copy)
 {
     auto const& grant = copy.access.grant;
-    return storage.store.update([&](Authorization& authorization) -> Result<std::optional<SignedOfflineDocument>> {
+    auto const stored = TRY(storage.store.update([&](Authorization& authorization) -> Result<std::optional<StoredPermit>> {
         auto const& slot = *TRY(find_permitted_slot(authorization, storage.gates, copy.access.slot_id, grant));
         auto const row = TRY(find_row(authorization.database, grant));
         if (!row)
             return std::nullopt;
-        auto const open_for = [&](std::string const& account_id) -> Result<std::optional<SignedOfflineDocument>> {
-            auto earlier = grant;
-            earlier.account_id = account_id;
-            auto permit = TRY(open_row(*row, authorization.secret, std::move(earlier)));
-            return permit ? std::optional(std::move(permit->document)) : std::nullopt;
-        };
         if (row->grant_id == grant.grant_id)
-            return row->revision < grant.revision ? open_for(grant.account_id) : std::nullopt;
+            return row->revision < grant.revision ? open_row(*row, authorization.secret, grant) : std::nullopt;
         if (!TRY(was_handed_over(storage.gates, slot, grant, *row)))
             return std::nullopt;
         // The row doesn't say whose it was.
         for (auto const& entry : authorization.state.operators) {
-            if (entry.channel != grant.channel)
-                continue;
-            if (auto permit = TRY(open_for(entry.account_id)))
+            auto earlier = grant;
+            earlier.account_id = entry.account_id;
+            if (auto permit = TRY(open_row(*row, authorization.secret, std::move(earlier))))
                 return permit;
         }
         return std::nullopt;
-    });
+    }));
+    if (!stored)
+        return std::nullopt;
+    auto const permit = storage.gates.verify_lan_permit(grant.channel, stored->document);
+    if (!permit)
+        return fail(refusal);
+    return OutdatedLanPermit { stored->document, permit->role };
 }

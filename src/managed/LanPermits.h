@@ -38,6 +38,10 @@ Result<> store_lan_permit(ManagedStorage const&, OpenManagedSlot const&, SignedO
 // The same within a step that has just made the copy, for a permit that was verified.
 Result<> keep_lan_permit(Authorization&, OfflineGrant const&, SignedOfflineDocument const&);
 
-// The copy's permit for an earlier revision of its grant, or for the account that it had before: the organiser gives a new one for
-// it.
-Result<std::optional<SignedOfflineDocument>> find_outdated_lan_permit(ManagedStorage const&, OpenManagedSlot const&);
+// The copy's permit for an earlier revision of its grant, or for the account that it had before. The organiser gives a new one with
+// the same role for it.
+struct OutdatedLanPermit {
+    SignedOfflineDocument document;
+    LanRole role;
+};
+Result<std::optional<OutdatedLanPermit>> find_outdated_lan_permit(ManagedStorage const&, OpenManagedSlot const&);
