@@ -158,7 +158,8 @@ Result<> Run::serve(std::stop_token const& stop)
     std::stop_callback const interruption(stop, [&] { break_off(); });
     // Whoever breaks off or cannot prove himself is not told why, and nobody here is either.
     serve_lan_callers(*m_listener, [this](Socket caller) {
-        (void)serve_draw_request_as_host(std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); }, m_admission);
+        (void)serve_draw_request_as_host(
+            std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); }, m_admission);
     });
     m_listener.reset();
 
