@@ -389,8 +389,14 @@ protected:
     void take_part()
     {
         auto const arguments = redemption_for_boris();
-        auto const invited_slot = text_at(invited.call("redeem_managed_lan_invite", arguments), "slotId");
-        invited.epoch = text_at(invited.call("open_managed_workspace", { { "slotId", invited_slot }, { "operatorCode", arguments.at("operatorCode") } }), "epoch");
+        invited_copy = { { "slotId", text_at(invited.call("redeem_managed_lan_invite", arguments), "slotId") }, { "operatorCode", arguments.at("operatorCode") } };
+        open_invited();
+    }
+
+    void open_invited()
+    {
+        invited.epoch = {};
+        invited.epoch = text_at(invited.call("open_managed_workspace", invited_copy), "epoch");
     }
 
     DrawLanEndpoint start() { return program.call<DrawLanEndpoint>("start_managed_draw_lan", { { "address", "10.0.0.1" } }); }
@@ -400,6 +406,8 @@ protected:
         more.emplace("programId", sketched_id("Езда"));
         return ::at(coordinator, std::move(more));
     }
+
+    TestClient::Arguments invited_copy;
 };
 
 TEST_F(ManagedDrawCommands, LeadToTheSameListAndMarksOnBothComputers)
@@ -425,6 +433,14 @@ TEST_F(ManagedDrawCommands, LeadToTheSameListAndMarksOnBothComputers)
     auto const confirmed = invited.call<DesktopDrawLanConfirmed>("poll_managed_draw_lan_confirmed", at(coordinator));
     EXPECT_EQ(confirmed.list, program.call<DesktopProgramDraw>("get_desktop_draw", any_program).current);
     EXPECT_EQ(invited.call<std::vector<DesktopDrawLanConfirmed>>("list_managed_draw_lan_confirmed").size(), 1);
+
+    // The right of one computer is renewed while the other coordinates.
+    invited.call("lock_desktop_roster");
+    invited.call("renew_managed_workspace", invited_copy);
+    open_invited();
+    EXPECT_EQ(invited.refusal("poll_managed_draw_lan_confirmed", at(coordinator)), "managed_access_denied");
+    invited.call("refresh_managed_lan_permit");
+    EXPECT_EQ(invited.call<DesktopDrawLanConfirmed>("poll_managed_draw_lan_confirmed", at(coordinator)).list, confirmed.list);
 
     program.call("stop_managed_draw_lan");
     EXPECT_EQ(program.call("get_managed_draw_lan_status"), json::Value());
