@@ -9,6 +9,7 @@ export interface Commands {
     confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
+    create_managed_lan_invite: { args: Record<string, never>; answer: ManagedLanInviteCode };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
     desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
     download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage };
@@ -33,6 +34,7 @@ export interface Commands {
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
     get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    get_managed_lan_state: { args: Record<string, never>; answer: ManagedLanReadiness };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_jumping_sync: { args: Uint8Array; answer: number };
     import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
@@ -63,7 +65,9 @@ export interface Commands {
     promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint };
     receive_desktop_draw_lan_rearm: { args: Uint8Array; answer: DrawLanFailoverState };
     receive_desktop_draw_lan_return: { args: Uint8Array; answer: DrawLanFailoverState };
+    redeem_managed_lan_invite: { args: { channel: string; code: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
+    refresh_managed_lan_permit: { args: Record<string, never>; answer: ManagedLanReadiness };
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
     release_desktop_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
     release_desktop_draw_lan_return: { args: { request: string; confirmed: boolean }; answer: SavedFileLocation };
@@ -341,6 +345,17 @@ export type ManagedAccessStatus = {
     mode: 'working' | 'handoff';
     checkedAt: number;
     expiresAt: number;
+};
+
+export type ManagedLanInviteCode = {
+    code: string;
+    expiresAt: number;
+};
+
+export type ManagedLanReadiness = {
+    ready: boolean;
+    canCoordinate: boolean;
+    canRefresh: boolean;
 };
 
 export type ManagedOperatorCodeStatus = {
