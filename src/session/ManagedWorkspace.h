@@ -22,5 +22,9 @@ Result<ManagedHold> hold_working_copy(ApplicationState&, std::string const& epoc
 // Asks the service whether the right still stands, and holds the copy as the answer leaves it.
 Result<ManagedHold> confirm_working_copy(ApplicationState&, std::string const& epoch);
 
+// Makes a copy of what the service has issued just now (managed/ManagedSlots.h). Where the grant seems to be over already, this
+// computer's clock once ran ahead, and the service is asked what time it is.
+Result<SlotAccess> install_issued_copy(ApplicationState&, Channel, IssuedGrant const&, std::string const& status_key, std::optional<std::string> const& operator_code);
+
 // Someone else is about to sign in: closes the copy if one is open. workspace_busy while it is in use.
 Result<> close_managed_workspace(ApplicationState&);
