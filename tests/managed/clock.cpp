@@ -91,6 +91,7 @@ TEST(CodeAttempts, MakeEverybodyWaitFromTheFifthOn)
     }
     EXPECT_TRUE(attempts.are_locked(1063));
     EXPECT_FALSE(attempts.are_locked(1064));
+    EXPECT_FALSE(attempts.are_locked(900)); // the clock ran ahead
     attempts.failures = UINT32_MAX;
     attempts.count_failure(UINT64_MAX - 1);
     EXPECT_EQ(attempts, (CodeAttempts { UINT32_MAX, UINT64_MAX }));
