@@ -518,7 +518,7 @@ Result<ManagedOperatorCodeStatus> redeem_managed_lan_invite(ApplicationCall& cal
     lock.unlock();
 
     if (!redemption->slot_id) {
-        auto const access = TRY(install_managed_slot(storage, *channel, issued, redemption->request.status_key, operator_code, issued.lan_permit));
+        auto const access = TRY(install_issued_copy(state, *channel, issued, redemption->request.status_key, operator_code, issued.lan_permit));
         redemption->slot_id = access.slot_id;
         return code_status_of(access);
     }
