@@ -5,6 +5,7 @@ export interface Commands {
     apply_managed_roster_update: { args: { token: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
     complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus };
+    confirm_managed_web_draw: { args: { programId: string; decision: 'desktop' | 'web'; reason: string }; answer: ManagedWebDrawView };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
     confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
@@ -33,6 +34,10 @@ export interface Commands {
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
     get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    get_managed_web_draw_cache: { args: { programId: string }; answer: ManagedWebDrawView };
+    preview_managed_web_draw: { args: { programId: string; localRevision: number }; answer: ManagedWebDrawView };
+    refresh_managed_web_draw: { args: { programId: string }; answer: ManagedWebDrawView };
+    release_managed_web_draw: { args: { programId: string }; answer: ManagedWebDrawView };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_jumping_sync: { args: Uint8Array; answer: number };
     import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
@@ -738,3 +743,35 @@ export type WorkspaceSummary = {
     operationCount: number;
     rosterImported: boolean;
 };
+
+export interface ManagedWebDrawView {
+    current: WebDrawRevision | null;
+    webStale: boolean;
+    review: WebDrawReview | null;
+}
+
+export interface WebDrawRevision {
+    id: string;
+    revision: number;
+    items: WebDrawItem[];
+}
+
+export interface WebDrawItem {
+    performanceId: string;
+    position: number;
+    startsAt: string | null;
+}
+
+export interface WebDrawReview {
+    localRevision: number;
+    items: WebDrawItem[];
+    conflict: boolean;
+    canSendDesktop: boolean;
+    expiresAt: string;
+    attempt: WebDrawAttempt | null;
+}
+
+export interface WebDrawAttempt {
+    decision: 'desktop' | 'web';
+    reason: string;
+}
