@@ -5,10 +5,10 @@ export interface Commands {
     apply_managed_roster_update: { args: { token: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
     complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus };
-    confirm_managed_web_draw: { args: { programId: string; decision: 'desktop' | 'web'; reason: string }; answer: ManagedWebDrawView };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
     confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
+    confirm_managed_web_draw: { args: { programId: string; decision: 'desktop' | 'web'; reason: string }; answer: ManagedWebDraw };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
     desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
@@ -34,10 +34,7 @@ export interface Commands {
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
     get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
-    get_managed_web_draw_cache: { args: { programId: string }; answer: ManagedWebDrawView };
-    preview_managed_web_draw: { args: { programId: string; localRevision: number }; answer: ManagedWebDrawView };
-    refresh_managed_web_draw: { args: { programId: string }; answer: ManagedWebDrawView };
-    release_managed_web_draw: { args: { programId: string }; answer: ManagedWebDrawView };
+    get_managed_web_draw_cache: { args: { programId: string }; answer: ManagedWebDraw };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_jumping_sync: { args: Uint8Array; answer: number };
     import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
@@ -64,14 +61,17 @@ export interface Commands {
     preview_desktop_draw: { args: { programId: string; proposal: DrawProposal }; answer: DrawPreview };
     preview_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
     preview_desktop_roster_update: { args: { packageText: string; transferCode: string }; answer: RosterUpdatePreview };
+    preview_managed_web_draw: { args: { programId: string; localRevision: number }; answer: ManagedWebDraw };
     preview_managed_workspace_restore: { args: Uint8Array; answer: ManagedRestorePreview };
     promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint };
     receive_desktop_draw_lan_rearm: { args: Uint8Array; answer: DrawLanFailoverState };
     receive_desktop_draw_lan_return: { args: Uint8Array; answer: DrawLanFailoverState };
     refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
+    refresh_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
     release_desktop_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
     release_desktop_draw_lan_return: { args: { request: string; confirmed: boolean }; answer: SavedFileLocation };
+    release_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     renew_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     request_desktop_draw_lan_return: { args: Record<string, never>; answer: string };
     resolve_desktop_score_sync: { args: { command: ScoreSyncResolution }; answer: ScoreSyncState };
@@ -363,6 +363,12 @@ export type ManagedRestorePreview = {
 export type ManagedScoreExchangeResult = {
     received: number;
     completedAt: number;
+};
+
+export type ManagedWebDraw = {
+    current: WebDrawRevision | null;
+    webStale: boolean;
+    review: WebDrawReview | null;
 };
 
 export type ManagedWorkspaceEntry = {
@@ -700,6 +706,32 @@ export type ScoreSyncState = {
     cells: ScoreCell[];
 };
 
+export type WebDrawAttempt = {
+    decision: 'desktop' | 'web';
+    reason: string;
+};
+
+export type WebDrawItem = {
+    performanceId: string;
+    position: number;
+    startsAt: string | null;
+};
+
+export type WebDrawReview = {
+    localRevision: number;
+    items: WebDrawItem[];
+    conflict: boolean;
+    canSendDesktop: boolean;
+    expiresAt: string;
+    attempt: WebDrawAttempt | null;
+};
+
+export type WebDrawRevision = {
+    id: string;
+    revision: number;
+    items: WebDrawItem[];
+};
+
 export type WebExchangeStatus = {
     state: 'stopped' | 'connecting' | 'connected' | 'unavailable' | 'denied';
     received: number;
@@ -743,35 +775,3 @@ export type WorkspaceSummary = {
     operationCount: number;
     rosterImported: boolean;
 };
-
-export interface ManagedWebDrawView {
-    current: WebDrawRevision | null;
-    webStale: boolean;
-    review: WebDrawReview | null;
-}
-
-export interface WebDrawRevision {
-    id: string;
-    revision: number;
-    items: WebDrawItem[];
-}
-
-export interface WebDrawItem {
-    performanceId: string;
-    position: number;
-    startsAt: string | null;
-}
-
-export interface WebDrawReview {
-    localRevision: number;
-    items: WebDrawItem[];
-    conflict: boolean;
-    canSendDesktop: boolean;
-    expiresAt: string;
-    attempt: WebDrawAttempt | null;
-}
-
-export interface WebDrawAttempt {
-    decision: 'desktop' | 'web';
-    reason: string;
-}
