@@ -202,7 +202,7 @@ StandInService::Reply StandInOrganiser::renew_permit(Request const& request, std
 {
     auto const body = json::read<LanPermitBody>(request.body).value();
     auto const* copy = find_working(grant_id, body.status_key);
-    if (!copy || !copy->lan_role || !accept_organiser(public_key()).verify_lan_permit(copy->grant.channel, body.lan_permit))
+    if (!copy || !copy->lan_role || !accept_organiser(m_key.public_key().value()).verify_lan_permit(copy->grant.channel, body.lan_permit))
         return { 403 };
     return { 200, json::write(ManagedLanPermitReply { permit_for(*copy) }) };
 }
