@@ -36,6 +36,7 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
     m_page.settings()->setAttribute(QWebEngineSettings::JavascriptCanAccessClipboard, true);
     QObject::connect(&m_page, &QWebEnginePage::windowCloseRequested, &m_view, [&] {
         m_view.hide();
+        dispatcher.close_workspace([] {});
         // The program ends with the last of its lockers, so that what is being printed still comes out, but doesn't wait for a
         // printing system that never answers.
         QEventLoopLocker const last;
