@@ -367,15 +367,6 @@ Result<ManagedOperatorCodeStatus> restore_managed_workspace_backup(ApplicationCa
     return code_status_of(TRY(restore_managed_backup(call.state.managed_storage, slot_id.text, operator_code.text, file.bytes, confirmation.text)));
 }
 
-// For one roster update at a time. Nobody waits.
-Result<std::unique_lock<std::mutex>> enter(std::mutex& gate)
-{
-    std::unique_lock lock(gate, std::try_to_lock);
-    if (!lock)
-        return fail(ErrorCode::workspace_busy);
-    return lock;
-}
-
 Result<DesktopRosterUpdatePreview> prepare_managed_roster_update(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch)
 {
     auto& state = call.state;
