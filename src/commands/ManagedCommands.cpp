@@ -220,6 +220,8 @@ Result<bool> confirm_lapsed_copy(ApplicationState& state, std::string const& slo
         return false;
     auto const asked = TRY(StatusQuestion::about(unlocked->access));
     auto const receipt = storage.gates.ask_grant_status(state.web_service, asked.question);
+    if (!receipt && unlocked->access.status == SlotStatus::ClockChanged)
+        return fail(ErrorCode::managed_access_unavailable); // it is not the operator who is at fault
     if (!receipt)
         return false;
     TRY(store_status_receipt(storage, asked, *receipt, SlotLock::Take));
