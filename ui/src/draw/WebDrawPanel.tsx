@@ -4,7 +4,7 @@ import { useDrawApi } from '../client/draw';
 import type { DrawRow, ManagedWebDrawView, Roster, WebDrawAttempt } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
-import { intoView } from '../controls/focus';
+import { intoView, useLaterFocus } from '../controls/focus';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
 import { WebStartList } from './WebStartList';
@@ -41,6 +41,10 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     const entriesOf = usePairs(roster.entries, rows);
     const titleId = useId();
     const revisionId = useId();
+    const reviewId = useId();
+    const focusLater = useLaterFocus();
+    // Where the user goes on: much may have come or gone above it.
+    const leadTo = (id: string) => focusLater(() => document.getElementById(id) ?? document.getElementById(titleId));
 
     const busy = disabled || action.busy;
     const statusOf = (name: keyof typeof actions) =>
@@ -55,13 +59,13 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         return action.run(actions[name], async () => stored.replace(await step()));
     }
 
-    function preview() {
+    async function preview() {
         const revision = typedRevision === null ? newest : parseCount(typedRevision);
         if (!revision || revision > newest) {
             action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
             return;
         }
-        void run('preview', () => api.previewManagedWebDraw(programId, revision));
+        if (await run('preview', () => api.previewManagedWebDraw(programId, revision))) leadTo(reviewId);
     }
 
     async function confirm(view: ManagedWebDrawView, attempt: WebDrawAttempt) {
@@ -78,11 +82,16 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         if (!confirmed) return;
         setTypedRevision(null);
         setNotice('Решение принято сайтом. Локальные редакции сохранены.');
+        leadTo(revisionId);
+    }
+
+    async function release() {
+        if (await run('release', () => api.releaseManagedWebDraw(programId))) leadTo(revisionId);
     }
 
     const view = stored.value;
     return (
-        <section className="card roster-program draw-controls" aria-labelledby={titleId}>
+        <section className="card roster-program draw-controls" aria-labelledby={titleId} tabIndex={-1}>
             <h4 id={titleId}>Обмен стартами с сайтом</h4>
             {!view && stored.loading && <p role="status">Читаем сохранённый список…</p>}
             {stored.failure && (
@@ -121,7 +130,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             noValidate
                             onSubmit={(event) => {
                                 event.preventDefault();
-                                preview();
+                                void preview();
                             }}
                         >
                             <p>Сохранённая локальная редакция {newest}</p>
@@ -144,13 +153,14 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                     )}
                     {view.review && (
                         <WebReviewForm
+                            id={reviewId}
                             review={view.review}
                             {...list}
                             disabled={busy}
                             confirming={statusOf('confirm')}
                             releasing={statusOf('release')}
                             onConfirm={(attempt) => void confirm(view, attempt)}
-                            onRelease={() => void run('release', () => api.releaseManagedWebDraw(programId))}
+                            onRelease={() => void release()}
                         />
                     )}
                 </>
