@@ -17,6 +17,7 @@
 //     {"account":"0a000000-0000-4000-8000-000000000002"}   whose account it is that signs in
 //     {"withdraw":true}                                    nobody may work any longer in what was lent to him
 //     {"redraw":"0b000000-0000-4000-8000-000000000003"}    someone draws this program on the web
+//     {"lend":"SKETCH.json"}                               a competition, or a newer roster of one that it has
 // The end of the input is its end. For the exchange of an ordinary competition, the address is https://localhost:PORT, and the code
 // is tvscore_ with 43 times A behind it.
 
@@ -30,6 +31,7 @@ struct Line {
     std::optional<std::string> account;
     bool withdraws { false };
     std::optional<std::string> redrawn_program;
+    std::optional<std::string> lent_sketch;
 
     static json::Table const fields;
 };
@@ -42,8 +44,15 @@ constexpr json::Field line_fields[] {
     json::field<&Line::account>("account"),
     json::field<&Line::withdraws>("withdraw").or_default(),
     json::field<&Line::redrawn_program>("redraw"),
+    json::field<&Line::lent_sketch>("lend"),
 };
 json::Table const Line::fields { "Line", json::closed, line_fields };
+
+DesktopRoster read_sketch(std::string const& path)
+{
+    std::ifstream file(path);
+    return make_roster(std::string(std::istreambuf_iterator(file), {}));
+}
 
 }
 
@@ -53,12 +62,14 @@ int main(int argument_count, char** arguments)
     StandInOrganiser organiser(service);
     StandInJournals const journals(service);
     StandInDraws draws(service, organiser);
-    for (int i = 1; i < argument_count; ++i) {
-        std::ifstream file(arguments[i]);
-        auto const roster = make_roster(std::string(std::istreambuf_iterator(file), {}));
-        service.add_competition(roster);
+    auto const lend = [&](DesktopRoster const& roster) {
         organiser.lend(roster);
         draws.add(roster);
+    };
+    for (int i = 1; i < argument_count; ++i) {
+        auto const roster = read_sketch(arguments[i]);
+        service.add_competition(roster);
+        lend(roster);
     }
     for (auto const& option : organiser.host_options())
         fmt::print("{}\n", option);
@@ -73,5 +84,7 @@ int main(int argument_count, char** arguments)
             organiser.withdraw();
         if (line.redrawn_program)
             draws.redraw(*line.redrawn_program);
+        if (line.lent_sketch)
+            lend(read_sketch(*line.lent_sketch));
     }
 }
