@@ -1,7 +1,7 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
-import type { DrawList, ManagedWebDrawView, WebDrawReview } from '../src/client/records';
+import type { DrawList, ManagedWebDraw, WebDrawReview } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { AccessMode } from '../src/competition/sections';
 import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
@@ -169,8 +169,8 @@ test('only a saved revision goes into the file for the web site', async () => {
     await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('Не удалось открыть папку выгрузок.'));
 });
 
-const never: ManagedWebDrawView = { current: null, webStale: false, review: null };
-const onSite: ManagedWebDrawView = {
+const never: ManagedWebDraw = { current: null, webStale: false, review: null };
+const onSite: ManagedWebDraw = {
     current: {
         id: 'web',
         revision: 7,

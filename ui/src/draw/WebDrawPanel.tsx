@@ -1,7 +1,7 @@
 import { useCallback, useId, useState } from 'react';
 import { parseCount } from '../base/decimals';
 import { useDrawApi } from '../client/draw';
-import type { DrawRow, ManagedWebDrawView, Roster, WebDrawAttempt } from '../client/records';
+import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { intoView, useLaterFocus } from '../controls/focus';
@@ -54,9 +54,17 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         timezone: roster.competition.timezone,
     };
 
-    function run(name: keyof typeof actions, step: () => Promise<ManagedWebDrawView>) {
+    // A refusal may have changed what is stored, too.
+    function run(name: keyof typeof actions, step: () => Promise<ManagedWebDraw>) {
         setNotice(undefined);
-        return action.run(actions[name], async () => stored.replace(await step()));
+        return action.run(actions[name], async () => {
+            try {
+                stored.replace(await step());
+            } catch (rejection) {
+                await read().then(stored.replace, () => {});
+                throw rejection;
+            }
+        });
     }
 
     async function preview() {
@@ -68,17 +76,10 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         if (await run('preview', () => api.previewManagedWebDraw(programId, revision))) leadTo(reviewId);
     }
 
-    async function confirm(view: ManagedWebDrawView, attempt: WebDrawAttempt) {
+    async function confirm(view: ManagedWebDraw, attempt: WebDrawAttempt) {
         // Until the program tells otherwise, the site may have the decision.
         stored.replace({ ...view, review: view.review && { ...view.review, attempt } });
-        const confirmed = await run('confirm', async () => {
-            try {
-                return await api.confirmManagedWebDraw(programId, attempt);
-            } catch (rejection) {
-                await read().then(stored.replace, () => {});
-                throw rejection;
-            }
-        });
+        const confirmed = await run('confirm', () => api.confirmManagedWebDraw(programId, attempt));
         if (!confirmed) return;
         setTypedRevision(null);
         setNotice('Решение принято сайтом. Локальные редакции сохранены.');
