@@ -1,6 +1,7 @@
 import { act, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
 import { ManagedExchangePage } from '../src/exchange/ManagedExchangePage';
 import { refuse, roster, startProgram } from './support/program';
 
@@ -20,14 +21,17 @@ function show(commands: Parameters<typeof startProgram>[0]) {
     const onReceived = vi.fn();
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <ManagedExchangePage
-                roster={roster}
-                visible
-                saving={false}
-                deferred={false}
-                onSavingChange={() => {}}
-                onReceived={onReceived}
-            />
+            <ConfirmedStarts roster={roster} role={null}>
+                <ManagedExchangePage
+                    roster={roster}
+                    access={{ value: null, loading: false, failure: null, reload: () => {}, replace: () => {} }}
+                    visible
+                    saving={false}
+                    deferred={false}
+                    onSavingChange={() => {}}
+                    onReceived={onReceived}
+                />
+            </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );
     return {

@@ -56,7 +56,7 @@ interface Props extends EditorProps {
     saved: ProgramDraw;
 }
 
-function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange, draw, saved }: Props) {
+function DrawWorkspace({ roster, program, visible, saving, onSavingChange, draw, saved }: Props) {
     const { getDesktopDraw, previewDesktopDraw, saveDesktopDraw } = useDrawApi();
     const { timezone } = roster.competition;
     const previewAction = useAction();
@@ -65,7 +65,8 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
     const [manualOrder, setManualOrder] = useState<string[] | null>(null);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
     const [justSaved, setJustSaved] = useState(false);
-    const confirmed = useConfirmedStarts().confirmed.get(program.id);
+    const { role, ...receiving } = useConfirmedStarts();
+    const confirmed = receiving.confirmed.get(program.id);
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
@@ -176,8 +177,9 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         onBusyChange={onSavingChange}
                     />
                 )}
-                {mode === 'local' && (
+                {role && (role.mayCoordinate || role.mayFollow) && (
                     <LanDrawPanel
+                        role={role}
                         roster={roster}
                         program={program}
                         saved={saved}

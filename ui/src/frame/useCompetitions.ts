@@ -90,13 +90,15 @@ export function useCompetitions() {
         setView('competitions');
     }
 
-    async function close() {
+    // `next` is the copy that is to be opened then.
+    async function close(next?: string) {
         if (!workspace || running.current || saving || !mayClose()) return;
         setNotice(null);
         try {
             await runLocalOperation(async () => {
                 await withoutNews(() => closeWorkspace(current.current?.epoch ?? workspace.epoch));
                 leave();
+                if (next) setSelection({ kind: 'managedOpen', slotId: next });
             });
         } catch (rejection) {
             const code = readErrorCode(rejection);
@@ -191,6 +193,7 @@ export function useCompetitions() {
         open,
         close,
         runLocalOperation,
+        addManaged,
         receiveAccess,
         finishReceipt,
         replaceManaged,
