@@ -3,7 +3,6 @@
 #include "base/Base64Url.h"
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLeases.h"
-#include "lan/DrawExchange.h"
 #include "lan/LanCallers.h"
 #include "platform/Random.h"
 
@@ -21,7 +20,7 @@ constexpr std::size_t most_given_orders = 200;
 // From one start to its stop.
 class Run {
 public:
-    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&, std::shared_ptr<DrawLanClient>);
+    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&, std::shared_ptr<DrawLanClient>, DrawAdmission);
 
     DrawLanEndpoint const& endpoint() const { return m_endpoint; }
 
@@ -29,11 +28,13 @@ public:
     Result<> serve(std::stop_token const&);
 
 private:
-    explicit Run(CompetitionHandle competition)
+    Run(CompetitionHandle competition, DrawAdmission admission)
         : m_competition(std::move(competition))
+        , m_admission(std::move(admission))
     {
     }
 
+    Result<> watch_right();
     Result<> claim();
     Result<> take_role();
     Result<> meet_reserve();
@@ -46,6 +47,7 @@ private:
     Result<LanDrawResponse> answer_as_relay(OpenCompetition&, DrawLanRequest const&);
 
     CompetitionHandle m_competition;
+    DrawAdmission m_admission;
     std::stop_source m_stop;
     std::optional<Listener> m_listener;
     DrawLanEndpoint m_endpoint;
@@ -59,12 +61,14 @@ private:
     // Of a protected coordinator.
     DrawLanPartner m_reserve;
     std::shared_ptr<DrawLanClient> m_requests_to_reserve;
+    std::optional<BackgroundJob> m_watch; // ends before all else
 };
 
-Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, std::shared_ptr<DrawLanClient> requests_to_reserve)
+Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, std::shared_ptr<DrawLanClient> requests_to_reserve, DrawAdmission admission)
 {
-    std::unique_ptr<Run> run(new Run(std::move(competition)));
+    std::unique_ptr<Run> run(new Run(std::move(competition), std::move(admission)));
     run->m_requests_to_reserve = std::move(requests_to_reserve);
+    TRY(run->watch_right());
     run->m_listener.emplace(TRY_OR(Listener::open(address, run->m_stop.get_token()),
         WorkspaceError(ErrorCode::draw_unavailable, "Не удалось запустить координатор. Проверьте IPv4 этого компьютера и порт 47652.")));
     PairingCode code;
@@ -80,6 +84,22 @@ Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpo
         return fail(taken.error());
     }
     return run;
+}
+
+Result<> Run::watch_right()
+{
+    if (!m_admission.can_end)
+        return {};
+    m_watch = TRY(BackgroundJob::start("draw-lan-right", [this](std::stop_token const& stop) -> Result<> {
+        while (sleep_unless_stopped(stop, std::chrono::seconds(1))) {
+            if (!m_admission.check(LanMode::host)) {
+                break_off();
+                break;
+            }
+        }
+        return {};
+    }));
+    return {};
 }
 
 Result<> Run::claim()
@@ -138,7 +158,8 @@ Result<> Run::serve(std::stop_token const& stop)
     std::stop_callback const interruption(stop, [&] { break_off(); });
     // Whoever breaks off or cannot prove himself is not told why, and nobody here is either.
     serve_lan_callers(*m_listener, [this](Socket caller) {
-        (void)serve_draw_request_as_host(std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); });
+        (void)serve_draw_request_as_host(
+            std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); }, m_admission);
     });
     m_listener.reset();
 
@@ -216,8 +237,9 @@ Result<LanDrawResponse> Run::answer_from(OpenCompetition& step, DrawLanRequest c
 
 }
 
-Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve)
+Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, DrawAdmission admission)
 {
+    TRY(admission.check(LanMode::host));
     auto const lock = TRY(m_mutex.lock());
     // The relay serves the same copy.
     auto const running = endpoint();
@@ -234,7 +256,7 @@ Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition,
         std::lock_guard const running_lock(m_running_mutex);
         m_requests_to_reserve = requests_to_reserve;
     }
-    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve, requests_to_reserve));
+    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve, requests_to_reserve, std::move(admission)));
     auto job = TRY(BackgroundJob::start("draw-lan", [run](std::stop_token stop) { return run->serve(stop); }));
     std::lock_guard const running_lock(m_running_mutex);
     m_running.emplace(std::move(job), run->endpoint());

@@ -29,8 +29,9 @@ class DrawLanCoordinator {
 public:
     // The address is one of this computer's. draw_lan_busy while this computer or another program coordinates the
     // competition already, draw_unavailable when nobody can be listened to at the address. A reserve is promoted while it runs
-    // as a relay; a protected coordinator has met its reserve before this returns.
-    Result<DrawLanEndpoint> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode = DrawLanMode::Normal, DrawLanReserveAddress const& = {});
+    // as a relay; a protected coordinator has met its reserve before this returns. Where this computer's right to coordinate
+    // can end, the coordination ends with it within a second.
+    Result<DrawLanEndpoint> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode = DrawLanMode::Normal, DrawLanReserveAddress const& = {}, DrawAdmission = {});
 
     // Breaks off all exchanges and answers how the coordination ended. Nothing happens when there is none.
     Result<> stop();

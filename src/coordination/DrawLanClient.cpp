@@ -2,7 +2,6 @@
 
 #include "base/Base64Url.h"
 #include "base/Text.h"
-#include "lan/DrawExchange.h"
 #include "platform/Sealing.h"
 
 static constexpr std::chrono::milliseconds connect_limit { 900 };
@@ -32,7 +31,7 @@ static std::optional<DrawLanReply> exchange(DrawLanPartner const& partner, DrawL
     if (!socket)
         return {};
     auto const text = json::write(request);
-    auto const reply = exchange_draw_request_as_peer(std::move(*socket), derive_pairing_key(partner.competition_key, *code), partner.package_digest, bytes_of(text));
+    auto const reply = exchange_draw_request_as_peer(std::move(*socket), derive_pairing_key(partner.competition_key, *code), partner.package_digest, bytes_of(text), partner.admission);
     if (!reply)
         return {};
     auto read = json::read<DrawLanReply>(text_of(*reply));
@@ -41,6 +40,7 @@ static std::optional<DrawLanReply> exchange(DrawLanPartner const& partner, DrawL
 
 Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawLanRequest const& request)
 {
+    TRY(partner.admission.check(LanMode::peer));
     std::unique_lock const lock(m_exchange, std::try_to_lock);
     if (!lock)
         return fail(WorkspaceError(ErrorCode::draw_lan_busy, "Сначала дождитесь завершения текущего обмена с координатором."));

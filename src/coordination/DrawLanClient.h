@@ -4,6 +4,7 @@
 #include <stop_token>
 
 #include "coordination/DrawMessages.h"
+#include "lan/DrawExchange.h"
 #include "lan/LanAddress.h"
 
 // A coordinator's pairing code is 16 random bytes, which its operator reads to the other computers as 22 characters. Only
@@ -17,6 +18,7 @@ struct DrawLanPartner {
     std::string code; // as typed
     Bytes32 competition_key;
     Bytes32 package_digest;
+    DrawAdmission admission {};
 };
 
 // Sends requests to a coordinator, one at a time, from any thread.
@@ -24,7 +26,7 @@ class DrawLanClient {
 public:
     // The coordinator's answer or refusal. draw_lan_busy while another request is under way, draw_locked once the client is
     // closed, draw_unavailable when there is no answer for whatever reason: then nobody knows whether the coordinator has
-    // done what it was asked for, and the same request must be sent again.
+    // done what it was asked for, and the same request must be sent again. Without the right to ask, that refusal.
     Result<LanDrawResponse> send(DrawLanPartner const&, DrawLanRequest const&);
 
     // For good. Breaks off a request that is under way.

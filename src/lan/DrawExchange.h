@@ -7,12 +7,23 @@
 // One request for a start order and its reply, each a text of at most 1 MiB: all that a connection to the computer which
 // confirms start orders carries.
 
-// Eight seconds are left for both once the session is open.
-Result<Bytes, LanError> send_draw_request(LanSession&, ByteView request);
+// What the two computers must prove beside the key. An ordinary competition asks for nothing more.
+struct DrawAdmission {
+    using Check = std::function<Result<>()>;
+
+    // Names the exchange, so that nobody takes part in one that asks for other proofs.
+    std::string_view hello = "trevalon.desktop-draw-lan:1";
+    // Whether the right of this computer can end while the competition is open.
+    bool can_end = false;
+    // The right of this computer, before it connects to another or answers one.
+    std::function<Result<>(LanMode)> check = [](LanMode) { return Result<> {}; };
+    // Over the open session, before the request. Answers how to find out whether both may still take part, which is asked
+    // before the request is sent or handled, and again before the reply is.
+    std::function<Result<Check, LanError>(LanSession&, LanMode)> meet = [](LanSession&, LanMode) { return Check([] { return Result<> {}; }); };
+};
+
+// On a fresh connection. Eight seconds are left for request and reply once both computers have proven themselves.
+Result<Bytes, LanError> exchange_draw_request_as_peer(Socket, Bytes32 const& key, Bytes32 const& binding, ByteView request, DrawAdmission const& = {});
 
 // A handler that fails leaves the partner without a reply.
-Result<void, LanError> answer_draw_request(LanSession&, std::function<Result<Bytes>(ByteView request)> const& handler);
-
-// The same on a fresh connection.
-Result<Bytes, LanError> exchange_draw_request_as_peer(Socket, Bytes32 const& key, Bytes32 const& binding, ByteView request);
-Result<void, LanError> serve_draw_request_as_host(Socket, Bytes32 const& key, Bytes32 const& binding, std::function<Result<Bytes>(ByteView request)> const& handler);
+Result<void, LanError> serve_draw_request_as_host(Socket, Bytes32 const& key, Bytes32 const& binding, std::function<Result<Bytes>(ByteView request)> const& handler, DrawAdmission const& = {});

@@ -66,6 +66,7 @@ Result<void, SocketError> wait_until_ready(int descriptor, short event, Clock::t
     }
 }
 
+// Also what the system holds back when this is asked of it.
 Result<void, SocketError> send_small_records_at_once(int descriptor)
 {
     int const on = 1;
@@ -95,6 +96,7 @@ Socket::Socket(Socket&& other) noexcept
     , m_partner(other.m_partner)
     , m_stop(std::move(other.m_stop))
     , m_deadline(other.m_deadline)
+    , m_holds_back(other.m_holds_back)
 {
 }
 
@@ -150,16 +152,20 @@ Result<void, SocketError> Socket::move_all(auto bytes, short ready_event, auto m
 
 Result<void, SocketError> Socket::write(ByteView bytes)
 {
+    m_holds_back = false;
     return move_all(bytes, POLLOUT, send);
 }
 
 Result<void, SocketError> Socket::write_before_more(ByteView bytes)
 {
+    m_holds_back = true;
     return move_all(bytes, POLLOUT, [](int descriptor, void const* data, std::size_t size, int flags) { return send(descriptor, data, size, flags | MSG_MORE); });
 }
 
 Result<void, SocketError> Socket::read(std::span<std::uint8_t> bytes)
 {
+    if (std::exchange(m_holds_back, false))
+        TRY(send_small_records_at_once(m_descriptor));
     return move_all(bytes, POLLIN, recv);
 }
 

@@ -52,7 +52,7 @@ public:
 
     // All of the bytes.
     Result<void, SocketError> write(ByteView);
-    // The same where more is written at once. The system sends both together, or this alone after 0.2 seconds.
+    // The same where more is written at once. The system sends both together, or this alone after 0.2 seconds or before a read.
     Result<void, SocketError> write_before_more(ByteView);
     Result<void, SocketError> read(std::span<std::uint8_t>);
 
@@ -73,6 +73,7 @@ private:
     Ipv4Endpoint m_partner;
     std::stop_token m_stop;
     Deadline m_deadline {};
+    bool m_holds_back { false }; // the system may have something that it has not sent yet
 };
 
 class Listener {

@@ -159,6 +159,20 @@ TEST(LanSession, SendsNothingThatThePartnerWouldRefuse)
     EXPECT_EQ(peer.read_fingerprint("host-fingerprint").value(), roster);
 }
 
+// The peer's proof may not wait for something that follows it.
+TEST(LanSession, LosesNoTimeWhereTheHostSpeaksFirst)
+{
+    auto const start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 5; ++i) {
+        ConnectedSockets ends;
+        auto host = std::async([&] { return LanSession::open(std::move(ends.host), LanMode::host, hello, key, roster).value().write_frame("host-packet", roster, roster.size()); });
+        auto peer = LanSession::open(std::move(ends.peer), LanMode::peer, hello, key, roster).value();
+        EXPECT_EQ(describe(peer.read_frame("host-packet", roster.size())), "ok");
+        EXPECT_EQ(describe(host.get()), "ok");
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 800ms);
+}
+
 TEST(LanSession, CutsOffWhoDoesNotFinishTheHandshakeInThreeSeconds)
 {
     ConnectedSockets ends;
