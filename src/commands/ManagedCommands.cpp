@@ -456,7 +456,7 @@ Result<ManagedLanReadiness> refresh_managed_lan_permit(ApplicationCall& call, Re
     auto const roster = hold->copy.slot->roster.roster;
     hold.reset();
 
-    auto const public_key = TRY(TRY(load_lan_signing_key(storage, access.grant.channel)).public_key());
+    auto const public_key = TRY(read_lan_public_key(storage, access.grant.channel));
     auto lock = TRY(use_account(state));
     auto const permit = TRY(of_account(create_lan_permit(state.account, access, roster, public_key, outdated->document)));
     lock.unlock();
@@ -483,7 +483,7 @@ Result<ManagedLanInviteCode> create_managed_lan_invite(ApplicationCall& call, Re
     auto package = TRY(read_package(state, *hold->copy.slot));
     hold.reset();
 
-    auto const public_key = TRY(TRY(load_lan_signing_key(storage, access.grant.channel)).public_key());
+    auto const public_key = TRY(read_lan_public_key(storage, access.grant.channel));
     auto lock = TRY(use_account(state));
     auto invite = TRY(of_account(create_lan_invite(state.account, access, std::move(package), roster_key, public_key)));
     lock.unlock();
@@ -498,7 +498,7 @@ Result<LanInviteRedemption> begin_redemption(ManagedStorage const& storage, Chan
     InviteRedemption const request {
         .code = std::move(code),
         .installation_id = TRY(read_installation_id(storage)),
-        .installation_public_key = encode_base64url(TRY(TRY(load_lan_signing_key(storage, channel)).public_key())),
+        .installation_public_key = encode_base64url(TRY(read_lan_public_key(storage, channel))),
         .request_id = TRY(random_uuid()),
         .status_key = TRY(random_key_text()),
     };
