@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { isInvitationCode } from '../base/codes';
 import { CodeInput } from '../controls/CodeInput';
+import '../coordination/coordination.css';
 import { OperatorCodeForm } from './OperatorCodeForm';
 
 interface Props {
@@ -15,10 +16,10 @@ export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }:
     const [typed, setTyped] = useState('');
     const code = typed.trim();
     return (
-        <details className="card draw-controls managed-invitation">
+        <details className="card lan-details">
             <summary>Принять приглашение для локальной сети</summary>
             {authorized ? (
-                <>
+                <div className="draw-controls">
                     <p>Введите код приглашения от оператора первого компьютера и личный код этой установки.</p>
                     <label>
                         Код полученного приглашения
@@ -39,14 +40,14 @@ export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }:
                             setTyped('');
                         }}
                     />
-                </>
+                </div>
             ) : (
-                <>
+                <div className="draw-controls">
                     <p>Войдите в кабинет и подтвердите второй фактор, чтобы принять приглашение.</p>
                     <button type="button" className="button-secondary" disabled={locked} onClick={onLogin}>
                         Открыть кабинет
                     </button>
-                </>
+                </div>
             )}
         </details>
     );
