@@ -220,6 +220,8 @@ Result<bool> confirm_lapsed_copy(ApplicationState& state, std::string const& slo
         return false;
     auto const asked = TRY(StatusQuestion::about(unlocked->access));
     auto const receipt = storage.gates.ask_grant_status(state.web_service, asked.question);
+    if (!receipt && unlocked->access.status == SlotStatus::ClockChanged)
+        return fail(ErrorCode::managed_access_unavailable); // it is not the operator who is at fault
     if (!receipt)
         return false;
     TRY(store_status_receipt(storage, asked, *receipt, SlotLock::Take));
@@ -365,15 +367,6 @@ Result<ManagedOperatorCodeStatus> restore_managed_workspace_backup(ApplicationCa
 {
     auto const claim = TRY(call.state.scopes.claim_current_workspace());
     return code_status_of(TRY(restore_managed_backup(call.state.managed_storage, slot_id.text, operator_code.text, file.bytes, confirmation.text)));
-}
-
-// For one roster update at a time. Nobody waits.
-Result<std::unique_lock<std::mutex>> enter(std::mutex& gate)
-{
-    std::unique_lock lock(gate, std::try_to_lock);
-    if (!lock)
-        return fail(ErrorCode::workspace_busy);
-    return lock;
 }
 
 Result<DesktopRosterUpdatePreview> prepare_managed_roster_update(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch)

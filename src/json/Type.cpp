@@ -135,7 +135,7 @@ static Result<> read_uuid(Node const& node, Uuid& value, std::optional<Uuid> (*p
     return {};
 }
 
-Result<> Type<Uuid>::read(Node const& node, Uuid& value) { return read_uuid(node, value, Uuid::parse); }
+Result<> Type<Uuid>::read(Node const& node, Uuid& value) { return read_uuid(node, value, Uuid::parse_any_form); }
 Result<> CanonicalUuid::read(Node const& node, Uuid& value) { return read_uuid(node, value, Uuid::parse_canonical); }
 
 void Type<Uuid>::write(std::string& out, Uuid const& value) { write_text(out, value.to_string()); }

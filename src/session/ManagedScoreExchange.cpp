@@ -37,9 +37,6 @@ private:
     Result<BreakableMutex::Lock> use_account() const { return TRY_OR(m_state.account_lock.try_lock(), ErrorCode::workspace_busy); }
     Result<std::string> send_with_code(std::string const& journal) const;
 
-    template<typename Work>
-    std::invoke_result_t<Work, OpenCompetition&> work_in(ManagedHold const&, Work const&) const;
-
     ApplicationState& m_state;
     std::string const& m_epoch;
     ScoreDiscipline m_discipline;
@@ -48,22 +45,13 @@ private:
     ErrorCode m_stale;
 };
 
-template<typename Work>
-std::invoke_result_t<Work, OpenCompetition&> Exchange::work_in(ManagedHold const& hold, Work const& work) const
-{
-    auto database = TRY(m_state.databases.borrow(workspace_database_in(hold.copy.slot->folder)));
-    auto const session = TRY(m_state.session.hold());
-    auto competition = session.competition_in(database);
-    return work(competition);
-}
-
 Result<std::string> Exchange::write() const
 {
     auto const hold = TRY(hold_working_copy(m_state, m_epoch));
     auto const discipline = m_discipline == ScoreDiscipline::Dressage ? Discipline::Dressage : Discipline::ShowJumping;
     if (std::ranges::count(hold.copy.slot->roster.roster.programs, discipline, &DesktopRosterProgram::discipline) == 0)
         return fail(m_invalid);
-    return work_in(hold, m_journal.write_for_service);
+    return work_in_copy(m_state, hold, m_journal.write_for_service);
 }
 
 Result<Exchange::Confirmed> Exchange::confirm() const
@@ -127,16 +115,14 @@ Result<std::string> Exchange::send_with_code(std::string const& journal) const
 Result<std::uint64_t> Exchange::receive(std::string_view reply) const
 {
     auto const hold = TRY(confirm_working_copy(m_state, m_epoch));
-    return work_in(hold, [&](OpenCompetition& competition) { return m_journal.receive_reply(competition, reply); });
+    return work_in_copy(m_state, hold, [&](OpenCompetition& competition) { return m_journal.receive_reply(competition, reply); });
 }
 
 }
 
 Result<ManagedScoreExchangeResult> exchange_scores_of_copy(ApplicationState& state, std::string const& epoch, ScoreDiscipline discipline, ExchangeStart start)
 {
-    std::unique_lock const gate(state.managed.exchange_gate, std::try_to_lock);
-    if (!gate)
-        return fail(ErrorCode::workspace_busy);
+    auto const gate = TRY(enter(state.managed.exchange_gate));
     Exchange const exchange(state, epoch, discipline);
     auto const journal = TRY(exchange.write());
     auto const reply = TRY(exchange.send(journal, start));

@@ -53,3 +53,11 @@ void ManagedSession::stage_update(std::optional<StagedRosterUpdate> update)
     std::lock_guard const lock(m_mutex);
     m_staged_update = std::move(update);
 }
+
+Result<std::unique_lock<std::mutex>> enter(std::mutex& gate)
+{
+    std::unique_lock lock(gate, std::try_to_lock);
+    if (!lock)
+        return fail(ErrorCode::workspace_busy);
+    return lock;
+}

@@ -52,9 +52,10 @@ public:
     std::optional<StagedRosterUpdate> staged_update() const;
     void stage_update(std::optional<StagedRosterUpdate>);
 
-    // One newer roster at a time, and one exchange of marks. Nobody waits for these.
+    // One newer roster at a time, one exchange of marks, and one of start orders.
     std::mutex roster_update_gate;
     std::mutex exchange_gate;
+    std::mutex draw_gate;
 
     // For one redemption at a time, which is kept for who comes in next.
     std::mutex redemption_gate;
@@ -66,3 +67,6 @@ private:
     std::optional<StagedRosterUpdate> m_staged_update;
     std::uint64_t m_account_generation { 0 };
 };
+
+// Nobody waits at a gate: workspace_busy while someone else is in.
+Result<std::unique_lock<std::mutex>> enter(std::mutex& gate);

@@ -22,5 +22,15 @@ Result<ManagedHold> hold_working_copy(ApplicationState&, std::string const& epoc
 // Asks the service whether the right still stands, and holds the copy as the answer leaves it.
 Result<ManagedHold> confirm_working_copy(ApplicationState&, std::string const& epoch);
 
+// Works with the open copy as commands do with the open competition: one at a time.
+template<typename Work>
+std::invoke_result_t<Work, OpenCompetition&> work_in_copy(ApplicationState& state, ManagedHold const& hold, Work const& work)
+{
+    auto database = TRY(state.databases.borrow(workspace_database_in(hold.copy.slot->folder)));
+    auto const session = TRY(state.session.hold());
+    auto competition = session.competition_in(database);
+    return work(competition);
+}
+
 // Someone else is about to sign in: closes the copy if one is open. workspace_busy while it is in use.
 Result<> close_managed_workspace(ApplicationState&);

@@ -224,6 +224,8 @@ TEST_F(ManagedCommands, CloseACopyWhoseTimeIsOver)
     clock.set_wall_clock_by(-1h);
     program.epoch = {};
     EXPECT_EQ(program.refusal("open_managed_workspace", arguments), "managed_access_denied");
+    service.answer_next(service.calls().back().substr(5), { .status = 503 });
+    EXPECT_EQ(program.refusal("open_managed_workspace", arguments), "managed_access_unavailable");
     clock.set_wall_clock_by(1h);
     open(slot, code);
 }

@@ -72,8 +72,7 @@ StandInService::Reply StandInService::answer(Request const& request)
         auto const ids = match(request.path, route.path);
         if (!ids || request.method != route.method)
             continue;
-        auto const token = request.headers.find("authorization");
-        if (!route.is_open_to_all && (!m_session || token == request.headers.end() || token->second != "Bearer " + m_session->access_token))
+        if (!route.is_open_to_all && !find_session(request))
             return { 401 };
         try {
             return route.handler(request, *ids);
@@ -99,22 +98,35 @@ void StandInService::add_competition(DesktopRoster const& roster, CompetitionSta
 void StandInService::expire_access()
 {
     std::lock_guard lock(m_mutex);
-    m_session->access_token = random_token();
+    for (auto& session : m_sessions)
+        session.access_token = random_token();
 }
 
 void StandInService::end_session()
 {
     std::lock_guard lock(m_mutex);
-    m_session.reset();
+    m_sessions.clear();
+}
+
+AccountSession* StandInService::find_session(Request const& request)
+{
+    auto const token = request.headers.find("authorization");
+    if (token == request.headers.end())
+        return nullptr;
+    auto const session = std::ranges::find_if(m_sessions, [&](auto const& session) { return token->second == "Bearer " + session.access_token; });
+    return session == m_sessions.end() ? nullptr : &*session;
 }
 
 StandInService::Reply StandInService::open_session()
 {
-    if (!m_session)
-        m_session = { random_uuid().value().to_string() };
-    m_session->access_token = random_token();
-    m_session->refresh_token = random_token();
-    return { 200, json::write(*m_session) };
+    return renew(m_sessions.emplace_back(AccountSession { random_uuid().value().to_string() }));
+}
+
+StandInService::Reply StandInService::renew(AccountSession& session)
+{
+    session.access_token = random_token();
+    session.refresh_token = random_token();
+    return { 200, json::write(session) };
 }
 
 void StandInService::serve_account()
@@ -124,7 +136,6 @@ void StandInService::serve_account()
             auto const body = json::read<AuthRequestBody>(request.body).value();
             if (body.email != email || body.password != password)
                 return { 401 };
-            m_session.reset();
             if (!has_second_factor)
                 return open_session();
             m_challenge = random_token();
@@ -142,18 +153,17 @@ void StandInService::serve_account()
     on(
         "POST", "/api/v1/auth/refresh", [this](Request const& request, auto const&) -> Reply {
             auto const body = json::read<AuthRequestBody>(request.body).value();
-            if (!m_session || body.refresh_token != m_session->refresh_token)
-                return { 401 };
-            return open_session();
+            auto const session = std::ranges::find(m_sessions, body.refresh_token, &AccountSession::refresh_token);
+            return session == m_sessions.end() ? Reply { 401 } : renew(*session);
         },
         true);
-    on("POST", "/api/v1/auth/logout", [this](auto const&, auto const&) -> Reply {
-        m_session.reset();
+    on("POST", "/api/v1/auth/logout", [this](Request const& request, auto const&) -> Reply {
+        m_sessions.erase(m_sessions.begin() + (find_session(request) - m_sessions.data()));
         return { 204 };
     });
-    on("GET", "/api/v1/auth/me", [this](auto const&, auto const&) -> Reply {
+    on("GET", "/api/v1/auth/me", [this](Request const& request, auto const&) -> Reply {
         auto shown = profile;
-        shown.session_id = m_session->id;
+        shown.session_id = find_session(request)->id;
         return { 200, json::write(shown) };
     });
 

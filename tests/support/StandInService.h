@@ -6,8 +6,8 @@
 #include "support/HttpsServer.h"
 #include "support/RosterMaker.h"
 
-// The organiser's web service as the program meets it, with one account. It answers as the real one would, until a test makes
-// it do otherwise:
+// The organiser's web service as the program meets it, with one account, which several computers may use at once. It answers as
+// the real one would, until a test makes it do otherwise:
 //
 //     StandInService service;
 //     service.add_competition(make_roster(R"({ "programs": [{ "name": "Езда" }] })"));
@@ -34,9 +34,9 @@ public:
 
     void add_competition(DesktopRoster const&, CompetitionStatus = CompetitionStatus::RegistrationClosed);
 
-    // The access token has run out, but the session can be renewed.
+    // The access tokens have run out, but the sessions can be renewed.
     void expire_access();
-    // The session has ended, wherever that was done.
+    // Every session has ended, wherever that was done.
     void end_session();
 
     // Stars in a path stand for identifiers, which the handler gets in their order. It is asked only about requests with a token
@@ -68,14 +68,16 @@ private:
     };
 
     Reply answer(Request const&);
+    AccountSession* find_session(Request const&); // by its access token
     Reply open_session();
+    static Reply renew(AccountSession&);
     void serve_account();
 
     std::mutex m_mutex;
     std::vector<Route> m_routes;
     std::map<std::string, std::deque<Reply>> m_next_replies;
     std::vector<Competition> m_competitions;
-    std::optional<AccountSession> m_session;
+    std::vector<AccountSession> m_sessions;
     std::string m_challenge;
     unsigned m_tokens { 0 };
     HttpsServer m_server;

@@ -1,8 +1,9 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
-import type { DrawList } from '../src/client/records';
+import type { DrawList, ManagedWebDraw, WebDrawReview } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import type { AccessMode } from '../src/competition/sections';
 import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
 import { DrawPage } from '../src/draw/DrawPage';
 import { StartListDocument } from '../src/draw/StartListDocument';
@@ -17,13 +18,13 @@ const type = async (label: string, text: string) => {
 const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value;
 const cells = (row: HTMLElement) => [...row.children].map((cell) => cell.textContent).join(' | ');
 
-async function openDraw(programId: string) {
+async function openDraw(programId: string, mode: AccessMode = 'local') {
     const program = roster.programs.find((program) => program.id === programId)!;
     render(
         <WorkspaceInvokerProvider epoch="now">
             <ConfirmedStarts roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
                 <DrawPage
-                    mode="local"
+                    mode={mode}
                     roster={roster}
                     program={program}
                     visible
@@ -166,6 +167,101 @@ test('only a saved revision goes into the file for the web site', async () => {
     ]);
     await press('Открыть папку выгрузок');
     await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('Не удалось открыть папку выгрузок.'));
+});
+
+const never: ManagedWebDraw = { current: null, webStale: false, review: null };
+const onSite: ManagedWebDraw = {
+    current: {
+        id: 'web',
+        revision: 7,
+        items: [
+            { performanceId: 'gone', position: 2, startsAt: 'noon' },
+            { performanceId: 'p2', position: 1, startsAt: '2026-05-30T06:30:00Z' },
+        ],
+    },
+    webStale: true,
+    review: null,
+};
+const review: WebDrawReview = {
+    localRevision: 1,
+    items: [{ performanceId: 'p1', position: 1, startsAt: null }],
+    conflict: true,
+    canSendDesktop: true,
+    expiresAt: '2026-05-30T09:00:00Z',
+    attempt: null,
+};
+
+test('a copy on loan shows the order of the site, and sends a saved revision once somebody has decided', async () => {
+    const program = startProgram({
+        get_managed_web_draw_cache: () => never,
+        refresh_managed_web_draw: () => onSite,
+        preview_managed_web_draw: () => ({ ...onSite, review }),
+        confirm_managed_web_draw: () => refuse('managed_access_unavailable', 'Нет связи.'),
+    });
+    program.saveDraw('dressage');
+    program.saveDraw('dressage', { expectedRevision: 1 });
+    await openDraw('dressage', 'working');
+    await screen.findByText('Сохранённого веб-списка пока нет.');
+    expect(screen.queryByText('Передача стартового листа на сайт')).toBeNull();
+    await press('Получить стартовый лист с сайта');
+    const sent = await screen.findByRole('table', { name: 'Сохранённый веб-список · редакция 7' });
+    expect(within(sent).getAllByRole('row').map(cells)).toEqual([
+        'Старт | Пара | Время старта',
+        '1 | Орлов Пётр · Буран | 30.05, 09:30:00',
+        '2 | Выступление | Время недоступно',
+    ]);
+    screen.getByText('Сайт отметил веб-список устаревшим после изменения состава.');
+
+    await type('Сохранённая редакция', '3');
+    await press('Проверить отправку стартов');
+    expect(document.activeElement).toBe(screen.getByLabelText('Сохранённая редакция'));
+    await type('Сохранённая редакция', '1');
+    await press('Проверить отправку стартов');
+    await screen.findByRole('table', { name: 'Предпросмотр локальной редакции 1' });
+    expect(program.named('preview_managed_web_draw').map(({ args }) => args.localRevision)).toEqual([1]);
+
+    const confirm = screen.getByRole<HTMLButtonElement>('button', { name: 'Подтвердить решение на сайте' });
+    await type('Причина решения', ' Порядок судей ');
+    expect(confirm.disabled).toBe(true);
+    await user.click(screen.getByLabelText('Оставить редакцию сайта'));
+    await type('Причина решения', '  ');
+    expect(confirm.disabled).toBe(true);
+    await type('Причина решения', ' Порядок судей ');
+
+    // Neither the site nor the store answers: the site may have the decision, which can only be repeated.
+    program.commands.get_managed_web_draw_cache = () => refuse('storage_unavailable');
+    await user.click(confirm);
+    expect((await screen.findByRole('alert')).textContent).toBe('Нет связи.');
+    expect(screen.getByLabelText<HTMLTextAreaElement>('Причина решения').disabled).toBe(true);
+    expect(screen.queryByRole('button', { name: 'Отменить предпросмотр отправки' })).toBeNull();
+    program.commands.confirm_managed_web_draw = () => onSite;
+    await press('Повторить отправку решения');
+    await screen.findByText('Решение принято сайтом. Локальные редакции сохранены.');
+    expect(program.named('confirm_managed_web_draw').map(({ args }) => args)).toEqual(
+        Array(2).fill({ programId: 'dressage', decision: 'web', reason: 'Порядок судей' }),
+    );
+    expect(valueOf('Сохранённая редакция')).toBe('2');
+});
+
+test('an order that the site refuses is not offered to it again', async () => {
+    const refused = { ...onSite, review: { ...review, canSendDesktop: false } };
+    const program = startProgram({
+        get_managed_web_draw_cache: () => ({ ...onSite, review }),
+        confirm_managed_web_draw: () => refuse('draw_stale', 'Предпросмотр устарел.'),
+        release_managed_web_draw: () => onSite,
+    });
+    program.saveDraw('dressage');
+    await openDraw('dressage', 'working');
+    await user.click(await screen.findByLabelText('Отправить локальную редакцию'));
+    await type('Причина решения', 'Порядок судей');
+    program.commands.get_managed_web_draw_cache = () => refused;
+    await press('Подтвердить решение на сайте');
+    await screen.findByText('Эту локальную редакцию сейчас нельзя применить на сайте.');
+    const confirm = screen.getByRole<HTMLButtonElement>('button', { name: 'Подтвердить решение на сайте' });
+    expect(confirm.disabled).toBe(true);
+    expect(screen.getByLabelText<HTMLInputElement>('Отправить локальную редакцию').disabled).toBe(true);
+    await press('Отменить предпросмотр отправки');
+    await screen.findByRole('button', { name: 'Проверить отправку стартов' });
 });
 
 const list: DrawList = {

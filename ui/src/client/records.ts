@@ -9,6 +9,7 @@ export interface Commands {
     confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
     confirm_managed_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
+    confirm_managed_web_draw: { args: { programId: string; decision: 'desktop' | 'web'; reason: string }; answer: ManagedWebDraw };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
     create_managed_lan_invite: { args: Record<string, never>; answer: ManagedLanInviteCode };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
@@ -37,6 +38,7 @@ export interface Commands {
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     get_managed_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
     get_managed_lan_state: { args: Record<string, never>; answer: ManagedLanReadiness };
+    get_managed_web_draw_cache: { args: { programId: string }; answer: ManagedWebDraw };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_jumping_sync: { args: Uint8Array; answer: number };
     import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
@@ -66,6 +68,7 @@ export interface Commands {
     preview_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
     preview_desktop_roster_update: { args: { packageText: string; transferCode: string }; answer: RosterUpdatePreview };
     preview_managed_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
+    preview_managed_web_draw: { args: { programId: string; localRevision: number }; answer: ManagedWebDraw };
     preview_managed_workspace_restore: { args: Uint8Array; answer: ManagedRestorePreview };
     promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint };
     receive_desktop_draw_lan_rearm: { args: Uint8Array; answer: DrawLanFailoverState };
@@ -73,10 +76,12 @@ export interface Commands {
     redeem_managed_lan_invite: { args: { channel: string; code: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
     refresh_managed_lan_permit: { args: Record<string, never>; answer: ManagedLanReadiness };
+    refresh_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
     release_desktop_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
     release_desktop_draw_lan_return: { args: { request: string; confirmed: boolean }; answer: SavedFileLocation };
     release_managed_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
+    release_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     renew_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     request_desktop_draw_lan_return: { args: Record<string, never>; answer: string };
     resolve_desktop_score_sync: { args: { command: ScoreSyncResolution }; answer: ScoreSyncState };
@@ -381,6 +386,12 @@ export type ManagedRestorePreview = {
 export type ManagedScoreExchangeResult = {
     received: number;
     completedAt: number;
+};
+
+export type ManagedWebDraw = {
+    current: WebDrawRevision | null;
+    webStale: boolean;
+    review: WebDrawReview | null;
 };
 
 export type ManagedWorkspaceEntry = {
@@ -716,6 +727,32 @@ export type ScoreSyncResolution = {
 export type ScoreSyncState = {
     operationCount: number;
     cells: ScoreCell[];
+};
+
+export type WebDrawAttempt = {
+    decision: 'desktop' | 'web';
+    reason: string;
+};
+
+export type WebDrawItem = {
+    performanceId: string;
+    position: number;
+    startsAt: string | null;
+};
+
+export type WebDrawReview = {
+    localRevision: number;
+    items: WebDrawItem[];
+    conflict: boolean;
+    canSendDesktop: boolean;
+    expiresAt: string;
+    attempt: WebDrawAttempt | null;
+};
+
+export type WebDrawRevision = {
+    id: string;
+    revision: number;
+    items: WebDrawItem[];
 };
 
 export type WebExchangeStatus = {

@@ -47,3 +47,12 @@ export function useLoad<T>(read: () => Promise<T>, fallback: string): Loaded<T> 
         }, []),
     };
 }
+
+// Reads again when what was hidden is shown again: something else may have changed it meanwhile.
+export function useReloadWhenShown(visible: boolean, reload: () => void) {
+    const wasHidden = useRef(false);
+    useEffect(() => {
+        if (visible && wasHidden.current) reload();
+        wasHidden.current = !visible;
+    }, [visible, reload]);
+}

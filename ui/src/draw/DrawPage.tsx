@@ -14,6 +14,7 @@ import { findMissingStarts, makeProposal, textsOfSavedOrder, type OrderTexts } f
 import { SaveForm } from './SaveForm';
 import { StartListDocument } from './StartListDocument';
 import { TransferFileForm } from './TransferFileForm';
+import { WebDrawPanel } from './WebDrawPanel';
 import './draw.css';
 
 // The start order of one program: the saved list, the preparation of the next one, and its way to the web site.
@@ -56,7 +57,7 @@ interface Props extends EditorProps {
     saved: ProgramDraw;
 }
 
-function DrawWorkspace({ roster, program, visible, saving, onSavingChange, draw, saved }: Props) {
+function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange, draw, saved }: Props) {
     const { getDesktopDraw, previewDesktopDraw, saveDesktopDraw } = useDrawApi();
     const { timezone } = roster.competition;
     const previewAction = useAction();
@@ -168,7 +169,18 @@ function DrawWorkspace({ roster, program, visible, saving, onSavingChange, draw,
                     </div>
                 )}
                 {saved.current && lists}
-                {saved.revision > 0 && isComplete && (
+                {mode === 'working' && (
+                    <WebDrawPanel
+                        roster={roster}
+                        programId={program.id}
+                        rows={saved.rows}
+                        newest={isComplete ? saved.revision : 0}
+                        visible={visible && !exporting}
+                        disabled={busy}
+                        onBusyChange={onSavingChange}
+                    />
+                )}
+                {mode !== 'working' && saved.revision > 0 && isComplete && (
                     <TransferFileForm
                         key={saved.revision}
                         programId={program.id}

@@ -1,14 +1,16 @@
 import type { ComponentProps } from 'react';
 
 interface Props extends ComponentProps<'table'> {
+    caption?: string;
     columns: string[];
     rowCount: number;
 }
 
 // A list with its headings; the children are its body, or several. It takes every property of a `table`.
-export const ListTable = ({ columns, rowCount, className = '', children, ...table }: Props) => (
+export const ListTable = ({ caption, columns, rowCount, className = '', children, ...table }: Props) => (
     <div className="draw-list-table-container" data-long={rowCount > 40} tabIndex={0}>
         <table {...table} className={`draw-list-table ${className}`}>
+            {caption && <caption>{caption}</caption>}
             <thead>
                 <tr>
                     {columns.map((heading) => (

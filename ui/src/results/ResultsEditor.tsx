@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { ResultRow, ResultSaveCommand } from '../client/records';
 import { useResultsApi, type JumpingTiming } from '../client/results';
-import { useLoad } from '../client/useLoad';
+import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import type { EditorProps } from '../competition/sections';
 import { useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
@@ -93,13 +93,7 @@ export function ResultsEditor(props: EditorProps) {
 
     const refresh = async () => results.replace(await api.getDesktopResults(program.id));
 
-    // Another section may have changed the order of the starts meanwhile.
-    const { reload } = results;
-    const wasHidden = useRef(false);
-    useEffect(() => {
-        if (visible && wasHidden.current) reload();
-        wasHidden.current = !visible;
-    }, [visible, reload]);
+    useReloadWhenShown(visible, results.reload); // the order of the starts may be another one
 
     // The chosen pair is what the operator works on: its form comes to the top of the window.
     useEffect(() => {

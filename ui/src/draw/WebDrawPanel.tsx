@@ -1,0 +1,167 @@
+import { useCallback, useId, useState } from 'react';
+import { parseCount } from '../base/decimals';
+import { useDrawApi } from '../client/draw';
+import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
+import { ActionProblem, useAction } from '../client/useAction';
+import { useLoad, useReloadWhenShown } from '../client/useLoad';
+import { intoView } from '../controls/focus';
+import { pairLabel, usePairs } from './usePairs';
+import { WebReviewForm } from './WebReviewForm';
+import { WebStartList } from './WebStartList';
+
+interface Props {
+    roster: Roster;
+    programId: string;
+    rows: DrawRow[];
+    newest: number; // the latest saved revision, or 0 when there is none to send
+    visible: boolean;
+    disabled: boolean;
+    onBusyChange: (busy: boolean) => void;
+}
+
+const actions = {
+    refresh: { status: 'Получаем список…', failure: 'Не удалось получить стартовый лист с сайта.' },
+    preview: { status: 'Готовим сравнение…', failure: 'Не удалось подготовить сравнение стартовых листов.' },
+    confirm: {
+        status: 'Отправляем решение…',
+        failure: 'Не удалось получить результат отправки. Проверьте подключение и повторите попытку.',
+    },
+    release: { status: 'Отменяем…', failure: 'Не удалось отменить предпросмотр.' },
+};
+
+// The start order of a program as the organiser's site has it, and the way of a saved order there.
+export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled, onBusyChange }: Props) {
+    const api = useDrawApi();
+    const read = useCallback(() => api.getManagedWebDrawCache(programId), [api, programId]);
+    const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
+    useReloadWhenShown(visible, stored.reload);
+    const action = useAction({ onBusyChange });
+    const [notice, setNotice] = useState<string>();
+    const [typedRevision, setTypedRevision] = useState<string | null>(null);
+    const entriesOf = usePairs(roster.entries, rows);
+    const titleId = useId();
+    const revisionId = useId();
+
+    const busy = disabled || action.busy;
+    const statusOf = (name: keyof typeof actions) =>
+        action.status === actions[name].status ? action.status : undefined;
+    const list = {
+        labelOf: (performanceId: string) => pairLabel(entriesOf(performanceId)),
+        timezone: roster.competition.timezone,
+    };
+
+    // A refusal may have changed what is stored, too.
+    function run(name: keyof typeof actions, step: () => Promise<ManagedWebDraw>) {
+        setNotice(undefined);
+        return action.run(actions[name], async () => {
+            try {
+                stored.replace(await step());
+            } catch (rejection) {
+                await read().then(stored.replace, () => {});
+                throw rejection;
+            }
+        });
+    }
+
+    function preview() {
+        const revision = typedRevision === null ? newest : parseCount(typedRevision);
+        if (!revision || revision > newest) {
+            action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
+            return;
+        }
+        void run('preview', () => api.previewManagedWebDraw(programId, revision));
+    }
+
+    async function confirm(view: ManagedWebDraw, attempt: WebDrawAttempt) {
+        // Until the program tells otherwise, the site may have the decision.
+        stored.replace({ ...view, review: view.review && { ...view.review, attempt } });
+        const confirmed = await run('confirm', () => api.confirmManagedWebDraw(programId, attempt));
+        if (!confirmed) return;
+        setTypedRevision(null);
+        setNotice('Решение принято сайтом. Локальные редакции сохранены.');
+    }
+
+    const view = stored.value;
+    return (
+        <section className="card roster-program draw-controls" aria-labelledby={titleId}>
+            <h4 id={titleId}>Обмен стартами с сайтом</h4>
+            {!view && stored.loading && <p role="status">Читаем сохранённый список…</p>}
+            {stored.failure && (
+                <>
+                    <p className="error" role="alert">
+                        {stored.failure.text}
+                    </p>
+                    <button type="button" className="button-secondary" disabled={disabled} onClick={stored.reload}>
+                        Повторить чтение сохранённого списка
+                    </button>
+                </>
+            )}
+            {view && (
+                <>
+                    {view.current ? (
+                        <WebStartList
+                            title={`Сохранённый веб-список · редакция ${view.current.revision}`}
+                            items={view.current.items}
+                            {...list}
+                        />
+                    ) : (
+                        <p>Сохранённого веб-списка пока нет.</p>
+                    )}
+                    {view.webStale && <p role="status">Сайт отметил веб-список устаревшим после изменения состава.</p>}
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        disabled={busy || view.review !== null}
+                        onClick={() => void run('refresh', () => api.refreshManagedWebDraw(programId))}
+                    >
+                        {statusOf('refresh') ?? 'Получить стартовый лист с сайта'}
+                    </button>
+                    {!view.review && newest > 0 && (
+                        <form
+                            className="draw-controls"
+                            noValidate
+                            onSubmit={(event) => {
+                                event.preventDefault();
+                                preview();
+                            }}
+                        >
+                            <p>Сохранённая локальная редакция {newest}</p>
+                            <label>
+                                Сохранённая редакция
+                                <input
+                                    {...action.field(revisionId)}
+                                    type="number"
+                                    min={1}
+                                    max={newest}
+                                    step={1}
+                                    required
+                                    disabled={busy}
+                                    value={typedRevision ?? newest}
+                                    onChange={(event) => setTypedRevision(event.target.value)}
+                                />
+                            </label>
+                            <button disabled={busy}>{statusOf('preview') ?? 'Проверить отправку стартов'}</button>
+                        </form>
+                    )}
+                    {view.review && (
+                        <WebReviewForm
+                            review={view.review}
+                            {...list}
+                            disabled={busy}
+                            confirming={statusOf('confirm')}
+                            releasing={statusOf('release')}
+                            onConfirm={(attempt) => void confirm(view, attempt)}
+                            onRelease={() => void run('release', () => api.releaseManagedWebDraw(programId))}
+                        />
+                    )}
+                </>
+            )}
+            {notice && (
+                <p role="status" ref={intoView}>
+                    {notice}
+                </p>
+            )}
+            <ActionProblem action={action} />
+        </section>
+    );
+}
