@@ -1,9 +1,9 @@
 import { useCallback, useId, useState } from 'react';
 import { parseCount } from '../base/decimals';
-import { useDrawApi } from '../client/draw';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
 import { intoView } from '../controls/focus';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
@@ -31,8 +31,8 @@ const actions = {
 
 // The start order of a program as the organiser's site has it, and the way of a saved order there.
 export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled, onBusyChange }: Props) {
-    const api = useDrawApi();
-    const read = useCallback(() => api.getManagedWebDrawCache(programId), [api, programId]);
+    const invoke = useWorkspaceInvoker();
+    const read = useCallback(() => invoke('get_managed_web_draw_cache', { programId }), [invoke, programId]);
     const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
     useReloadWhenShown(visible, stored.reload);
     const action = useAction({ onBusyChange });
@@ -69,13 +69,13 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
             action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
             return;
         }
-        void run('preview', () => api.previewManagedWebDraw(programId, revision));
+        void run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision: revision }));
     }
 
     async function confirm(view: ManagedWebDraw, attempt: WebDrawAttempt) {
         // Until the program tells otherwise, the site may have the decision.
         stored.replace({ ...view, review: view.review && { ...view.review, attempt } });
-        const confirmed = await run('confirm', () => api.confirmManagedWebDraw(programId, attempt));
+        const confirmed = await run('confirm', () => invoke('confirm_managed_web_draw', { programId, ...attempt }));
         if (!confirmed) return;
         setTypedRevision(null);
         setNotice('Решение принято сайтом. Локальные редакции сохранены.');
@@ -112,7 +112,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                         type="button"
                         className="button-secondary"
                         disabled={busy || view.review !== null}
-                        onClick={() => void run('refresh', () => api.refreshManagedWebDraw(programId))}
+                        onClick={() => void run('refresh', () => invoke('refresh_managed_web_draw', { programId }))}
                     >
                         {statusOf('refresh') ?? 'Получить стартовый лист с сайта'}
                     </button>
@@ -151,7 +151,9 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             confirming={statusOf('confirm')}
                             releasing={statusOf('release')}
                             onConfirm={(attempt) => void confirm(view, attempt)}
-                            onRelease={() => void run('release', () => api.releaseManagedWebDraw(programId))}
+                            onRelease={() =>
+                                void run('release', () => invoke('release_managed_web_draw', { programId }))
+                            }
                         />
                     )}
                 </>
