@@ -433,7 +433,7 @@ TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
         "save_desktop_report_xlsx", "save_desktop_report_pdf", "open_desktop_report_folder", "start_managed_draw_lan", "stop_managed_draw_lan", "get_managed_draw_lan_status",
         "preview_managed_draw_lan", "confirm_managed_draw_lan", "release_managed_draw_lan", "list_managed_draw_lan_confirmed", "poll_managed_draw_lan_confirmed" };
     std::vector<std::string> scoped;
-    for (auto family : { workspace_commands(), roster_commands(), draw_commands(), coordination_commands(), result_commands(), report_commands(), backup_commands() }) {
+    for (auto family : { workspace_commands(), roster_commands(), draw_commands(), coordination_commands(), result_commands(), exchange_commands(), report_commands(), backup_commands() }) {
         for (auto const& command : family) {
             if (command.name != "lock_desktop_roster" && command.name != "open_desktop_report_folder")
                 scoped.emplace_back(command.name);

@@ -1,8 +1,10 @@
 import { act, render, screen } from '@testing-library/react';
+import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
 import { ManagedExchangePage } from '../src/exchange/ManagedExchangePage';
+import type { ScoreDiscipline } from '../src/exchange/reconciliation';
 import { refuse, roster, startProgram } from './support/program';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -19,18 +21,26 @@ const press = (name: string) =>
 function show(commands: Parameters<typeof startProgram>[0]) {
     const program = startProgram({ desktop_score_sync_status: () => ({ operationCount: 0, cells: [] }), ...commands });
     const onReceived = vi.fn();
+    function Page() {
+        const [pending, setPending] = useState<ScoreDiscipline | null>(null);
+        return (
+            <ManagedExchangePage
+                roster={roster}
+                access={{ value: null, loading: false, failure: null, reload: () => {}, replace: () => {} }}
+                visible
+                saving={false}
+                deferred={false}
+                pending={pending}
+                onPendingChange={setPending}
+                onSavingChange={() => {}}
+                onReceived={onReceived}
+            />
+        );
+    }
     render(
         <WorkspaceInvokerProvider epoch="now">
             <ConfirmedStarts roster={roster} role={null}>
-                <ManagedExchangePage
-                    roster={roster}
-                    access={{ value: null, loading: false, failure: null, reload: () => {}, replace: () => {} }}
-                    visible
-                    saving={false}
-                    deferred={false}
-                    onSavingChange={() => {}}
-                    onReceived={onReceived}
-                />
+                <Page />
             </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );
