@@ -28,16 +28,17 @@ inline TestClient::Arguments at(DrawLanEndpoint const& coordinator, TestClient::
 // What an operator does at one of the office's computers.
 struct Secretary {
     TestClient& page;
+    std::string program_id = morning;
 
     void open_competition() { page.epoch = text_at(page.call("import_workspace_slot", roster_file()), "epoch"); }
 
     // Draws anew and answers the number of the saved revision.
     std::uint32_t draw(char seed)
     {
-        auto const saved = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } }).revision;
+        auto const saved = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", program_id } }).revision;
         DesktopDrawProposal const proposal { .expected_revision = saved, .schedule = DesktopDrawSchedule { "09:00", 300, {} }, .seed = std::string(64, seed) };
-        auto const preview = page.call<DesktopDrawPreview>("preview_desktop_draw", { { "programId", morning }, { "proposal", json::to_value(proposal) } });
-        page.call("save_desktop_draw", { { "programId", morning }, { "proposal", json::to_value(preview.proposal) }, { "token", preview.token }, { "reason", "иначе" }, { "replaceConfirmed", true } });
+        auto const preview = page.call<DesktopDrawPreview>("preview_desktop_draw", { { "programId", program_id }, { "proposal", json::to_value(proposal) } });
+        page.call("save_desktop_draw", { { "programId", program_id }, { "proposal", json::to_value(preview.proposal) }, { "token", preview.token }, { "reason", "иначе" }, { "replaceConfirmed", true } });
         return saved + 1;
     }
 

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "commands/Secretary.h"
 #include "results/Results.h"
 #include "support/StandInJournals.h"
 #include "support/StandInOrganiser.h"
@@ -39,6 +40,15 @@ protected:
         program.epoch = text_at(opened, "epoch");
         return opened;
     }
+
+    static void save_mark(TestClient& computer, std::string const& mark, std::uint32_t revision)
+    {
+        DesktopResultInput::Dressage const input { { { sketched_id("Езда: Орлова Вера"), { { "exercise_01", mark }, { "exercise_02", {} }, { "exercise_03", {} }, { "exercise_04", {} } } } }, {} };
+        DesktopResultSaveCommand const command { .expected_revision = revision, .input = { input } };
+        computer.call("save_desktop_result", { { "programId", sketched_id("Езда") }, { "performanceId", sketched_performance_id("Езда", "Белова Анна", "Гранит") }, { "command", json::to_value(command) } });
+    }
+
+    std::uint64_t exchange_marks(TestClient& computer) { return json::read<std::uint64_t>(json::write(*computer.call("exchange_managed_dressage_scores").find("received"))).value(); }
 
     std::string mode(json::Value const& answer) { return text_at(*answer.find("access"), "mode"); }
 
@@ -105,7 +115,7 @@ TEST_F(ManagedCommands, ExchangeMarksUnderTheRightOfTheCopy)
 {
     StandInJournals const journals(service);
     TestClient::Arguments const by_timer { { "discipline", "dressage" } };
-    auto const exchange = [&] { return json::read<std::uint64_t>(json::write(*program.call("exchange_managed_dressage_scores").find("received"))).value(); };
+    auto const exchange = [&] { return exchange_marks(program); };
     sign_in();
     std::string code;
     auto const slot = prepare(code);
@@ -116,9 +126,7 @@ TEST_F(ManagedCommands, ExchangeMarksUnderTheRightOfTheCopy)
     TestProgram office(service.surroundings());
     office.call("import_desktop_roster", package_and_code(roster, any_code));
     auto const send_from_office = [&](std::string const& mark, std::uint32_t revision) {
-        DesktopResultInput::Dressage const input { { { sketched_id("Езда: Орлова Вера"), { { "exercise_01", mark }, { "exercise_02", {} }, { "exercise_03", {} }, { "exercise_04", {} } } } }, {} };
-        DesktopResultSaveCommand const command { .expected_revision = revision, .input = { input } };
-        office.call("save_desktop_result", { { "programId", sketched_id("Езда") }, { "performanceId", sketched_performance_id("Езда", "Белова Анна", "Гранит") }, { "command", json::to_value(command) } });
+        save_mark(office, mark, revision);
         office.call("start_desktop_score_cloud", { { "origin", "https://localhost:" + std::to_string(service.server().port()) }, { "token", StandInJournals::code } });
         while (text_at(office.call("get_desktop_score_cloud"), "state") == "connecting")
             std::this_thread::sleep_for(10ms);
@@ -374,6 +382,102 @@ TEST_F(ManagedLanCommands, RefuseWhatGivesNoPermit)
     EXPECT_EQ(program.refusal("create_managed_lan_invite"), "managed_access_denied");
     EXPECT_EQ(program.refusal("refresh_managed_lan_permit"), "managed_access_denied");
     EXPECT_EQ(program.refusal("get_managed_lan_state"), "managed_access_denied");
+}
+
+// The same two in a local network.
+class ManagedDrawCommands : OfficeNetwork, public ManagedLanCommands {
+protected:
+    // Opens a copy on the invited computer too.
+    void take_part()
+    {
+        auto const arguments = redemption_for_boris();
+        invited_copy = { { "slotId", text_at(invited.call("redeem_managed_lan_invite", arguments), "slotId") }, { "operatorCode", arguments.at("operatorCode") } };
+        open_invited();
+    }
+
+    void open_invited()
+    {
+        invited.epoch = {};
+        invited.epoch = text_at(invited.call("open_managed_workspace", invited_copy), "epoch");
+    }
+
+    DrawLanEndpoint start() { return program.call<DrawLanEndpoint>("start_managed_draw_lan", { { "address", "10.0.0.1" } }); }
+
+    static TestClient::Arguments at(DrawLanEndpoint const& coordinator, TestClient::Arguments more = {})
+    {
+        more.emplace("programId", sketched_id("Езда"));
+        return ::at(coordinator, std::move(more));
+    }
+
+    TestClient::Arguments invited_copy;
+};
+
+TEST_F(ManagedDrawCommands, LeadToTheSameListAndMarksOnBothComputers)
+{
+    StandInJournals const journals(service);
+    coordinate();
+    save_mark(program, "8", 0);
+    EXPECT_EQ(exchange_marks(program), 0);
+    take_part();
+    EXPECT_EQ(exchange_marks(invited), 1);
+
+    EXPECT_EQ(program.refusal("start_desktop_draw_lan", { { "address", "10.0.0.1" } }), "managed_access_denied");
+    EXPECT_EQ(invited.refusal("start_managed_draw_lan", { { "address", "10.0.0.2" } }), "managed_access_denied");
+    auto const coordinator = start();
+    EXPECT_EQ(program.call<DrawLanEndpoint>("get_managed_draw_lan_status"), coordinator);
+    EXPECT_EQ(program.refusal("poll_managed_draw_lan_confirmed", at(coordinator)), "managed_access_denied");
+
+    EXPECT_EQ(invited.call("poll_managed_draw_lan_confirmed", at(coordinator)), json::Value());
+    auto const revision = Secretary { invited, sketched_id("Езда") }.draw('a');
+    auto const preview = [&] { return text_at(invited.call("preview_managed_draw_lan", at(coordinator, { { "revision", revision } })), "leaseId"); };
+    EXPECT_EQ(text_at(invited.call("release_managed_draw_lan", at(coordinator, { { "leaseId", preview() } })), "kind"), "released");
+    invited.call("confirm_managed_draw_lan", at(coordinator, { { "revision", revision }, { "leaseId", preview() }, { "reason", "готово" } }));
+    auto const confirmed = invited.call<DesktopDrawLanConfirmed>("poll_managed_draw_lan_confirmed", at(coordinator));
+    EXPECT_EQ(confirmed.list, program.call<DesktopProgramDraw>("get_desktop_draw", any_program).current);
+    EXPECT_EQ(invited.call<std::vector<DesktopDrawLanConfirmed>>("list_managed_draw_lan_confirmed").size(), 1);
+
+    // The right of one computer is renewed while the other coordinates.
+    invited.call("lock_desktop_roster");
+    invited.call("renew_managed_workspace", invited_copy);
+    open_invited();
+    EXPECT_EQ(invited.refusal("poll_managed_draw_lan_confirmed", at(coordinator)), "managed_access_denied");
+    invited.call("refresh_managed_lan_permit");
+    EXPECT_EQ(invited.call<DesktopDrawLanConfirmed>("poll_managed_draw_lan_confirmed", at(coordinator)).list, confirmed.list);
+
+    program.call("stop_managed_draw_lan");
+    EXPECT_EQ(program.call("get_managed_draw_lan_status"), json::Value());
+}
+
+TEST_F(ManagedDrawCommands, EndWithTheCopyAndItsRight)
+{
+    sign_in();
+    open(prepare(code), code);
+    EXPECT_EQ(program.refusal("start_managed_draw_lan", { { "address", "10.0.0.1" } }), "managed_access_denied") << "there is no permit yet";
+    invitation = text_at(program.call("create_managed_lan_invite"), "code");
+    take_part();
+
+    auto coordinator = start();
+    invited.call("poll_managed_draw_lan_confirmed", at(coordinator));
+    program.call("lock_desktop_roster");
+    EXPECT_EQ(invited.refusal("poll_managed_draw_lan_confirmed", at(coordinator)), "draw_unavailable");
+
+    slot = program.call<std::vector<ManagedWorkspaceEntry>>("list_managed_workspaces").front().id;
+    open(slot, code);
+    coordinator = start();
+    invited.call("poll_managed_draw_lan_confirmed", at(coordinator));
+    clock.pass(24h);
+    EXPECT_EQ(invited.refusal("poll_managed_draw_lan_confirmed", at(coordinator)), "managed_grant_expired");
+    auto const begin = std::chrono::steady_clock::now();
+    while (!Listener::open(parse_draw_lan_address("10.0.0.1").value(), {}) && std::chrono::steady_clock::now() - begin < 10s)
+        std::this_thread::sleep_for(20ms);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 3s) << "the coordinator listens on";
+}
+
+TEST_F(ManagedDrawCommands, AreNothingForAnOrdinaryCompetition)
+{
+    Secretary { program }.open_competition();
+    EXPECT_EQ(program.refusal("start_managed_draw_lan", { { "address", "10.0.0.1" } }), "managed_access_denied");
+    EXPECT_EQ(program.refusal("poll_managed_draw_lan_confirmed", at({ "10.0.0.1", std::string(22, 'A') })), "managed_access_denied");
 }
 
 // Everything may be different once the service has answered.
