@@ -4,6 +4,7 @@ import { codedError } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
+import { intoView } from '../controls/focus';
 import { useCopying } from '../controls/useCopying';
 import { explainManaged, unavailable } from './failures';
 import './managed.css';
@@ -162,7 +163,7 @@ export function OperatorCodeForm(props: Props) {
             <ActionStatus action={action} />
             <ActionProblem action={action} />
             {allowNew && action.problem?.text === unavailable && (
-                <p>
+                <p ref={intoView}>
                     Если связь с сайтом есть, повторять не нужно: эта программа не готовит соревнования по аккаунту.
                     Получите пакет и код переноса.
                 </p>
