@@ -2,9 +2,8 @@ import { renderHook } from '@testing-library/react';
 import { StrictMode, type ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { readErrorMessage } from '../src/client/errors';
-import { useDrawApi } from '../src/client/draw';
 import { withWorkspaceEpoch } from '../src/client/invoke';
-import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
 
 const bridge = vi.fn();
 window.trevalon = { invoke: bridge, readTimeZone: vi.fn() };
@@ -18,21 +17,21 @@ test('a call for the open competition carries its epoch, whatever headers the ca
     });
 });
 
-test('an API object stays the same until the epoch changes', () => {
+test('the way to the open competition stays the same until the epoch changes', () => {
     let epoch = 'first';
     const wrapper = ({ children }: { children: ReactNode }) => (
         <StrictMode>
             <WorkspaceInvokerProvider epoch={epoch}>{children}</WorkspaceInvokerProvider>
         </StrictMode>
     );
-    const { result, rerender } = renderHook(useDrawApi, { wrapper });
+    const { result, rerender } = renderHook(useWorkspaceInvoker, { wrapper });
     const first = result.current;
     rerender();
     expect(result.current).toBe(first);
     epoch = 'second';
     rerender();
     expect(result.current).not.toBe(first);
-    result.current.getDesktopDraw('p');
+    void result.current('get_desktop_draw', { programId: 'p' });
     expect(bridge).toHaveBeenLastCalledWith(
         'get_desktop_draw',
         { programId: 'p' },

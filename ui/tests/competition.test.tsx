@@ -18,6 +18,7 @@ const renderPage = () =>
                 saving={false}
                 onSavingChange={() => {}}
                 onClose={() => {}}
+                onManagedUpdated={() => {}}
             />
         </WorkspaceInvokerProvider>,
     );

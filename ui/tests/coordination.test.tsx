@@ -27,6 +27,7 @@ const renderPage = () =>
                 saving={false}
                 onSavingChange={() => {}}
                 onClose={() => {}}
+                onManagedUpdated={() => {}}
             />
         </WorkspaceInvokerProvider>,
     );

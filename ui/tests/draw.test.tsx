@@ -22,7 +22,7 @@ async function openDraw(programId: string, mode: AccessMode = 'local') {
     const program = roster.programs.find((program) => program.id === programId)!;
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <ConfirmedStarts enabled roster={roster}>
+            <ConfirmedStarts roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
                 <DrawPage
                     mode={mode}
                     roster={roster}

@@ -361,6 +361,7 @@ test('protocols that the site has sent to a copy on loan are compared where its 
                 deferExchange={false}
                 onSavingChange={() => {}}
                 onClose={() => {}}
+                onManagedUpdated={() => {}}
             />
         </WorkspaceInvokerProvider>,
     );
@@ -371,7 +372,7 @@ test('protocols that the site has sent to a copy on loan are compared where its 
     fireEvent(panel, new Event('toggle'));
     const review = await screen.findByRole<HTMLFieldSetElement>('group', { name: /Несколько редакций/ });
     expect(within(panel).queryByLabelText('Импортировать журнал конкура (.tvjump)')).toBeNull();
-    expect(program.calls.filter(({ name }) => /_lan|_cloud/.test(name))).toEqual([]);
+    expect(program.calls.filter(({ name }) => /desktop.*(_lan|_cloud)/.test(name))).toEqual([]);
 
     await press('Обмен');
     await press('Сверить протоколы конкура с сайтом');

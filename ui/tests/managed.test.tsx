@@ -2,9 +2,15 @@ import { act, fireEvent, render, screen, waitFor, within } from '@testing-librar
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, test, vi } from 'vitest';
 import { isOperatorCode, normalizeOperatorCode } from '../src/base/codes';
-import type { AccountStatus, ManagedAccessStatus, ManagedWorkspaceState } from '../src/client/records';
+import type {
+    AccountStatus,
+    ManagedAccessStatus,
+    ManagedLanReadiness,
+    ManagedWorkspaceState,
+    RosterUpdatePreview,
+} from '../src/client/records';
 import { DesktopApp } from '../src/frame/DesktopApp';
-import { refuse, roster, startProgram } from './support/program';
+import { refuse, roster, startProgram, transferCode } from './support/program';
 
 const user = userEvent.setup({ applyAccept: false });
 const press = async (name: string) => user.click(await screen.findByRole('button', { name }));
@@ -14,6 +20,8 @@ const [copy, other] = ['0a000000-0000-4000-8000-000000000000', '0b000000-0000-40
 const now = () => Math.floor(Date.now() / 1000);
 const working = (): ManagedAccessStatus => ({ mode: 'working', checkedAt: now(), expiresAt: now() + 3600 });
 const receipt = (slotId: string) => ({ slotId, operatorCode: null, checkedAt: now(), expiresAt: now() + 3600 });
+
+const permit = (ready: boolean, canCoordinate = false, canRefresh = false) => ({ ready, canCoordinate, canRefresh });
 
 const connected: AccountStatus = {
     kind: 'connected',
@@ -40,6 +48,8 @@ function start(answers: Parameters<typeof startProgram>[0] = {}, access = workin
         get_desktop_account: () => connected,
         refresh_desktop_account: () => connected,
         list_managed_workspaces: () => [{ id: copy, unavailable: false }],
+        get_managed_lan_state: () => permit(false),
+        list_managed_draw_lan_confirmed: () => [],
         open_managed_workspace: ({ slotId }) => ({ slotId, epoch: 'first', status, roster, access }),
         refresh_managed_workspace: (_, headers): ManagedWorkspaceState => ({
             kind: 'active',
@@ -89,6 +99,7 @@ test('the account prepares a copy with a new code, which is kept first, and lead
     await user.click(screen.getByLabelText('Я сохранил личный код оператора'));
     await user.click(submit);
     await screen.findByText('Не удалось проверить доступ. Подключитесь к сайту и повторите.');
+    screen.getByText(/эта программа не готовит соревнования по аккаунту/);
 
     program.commands.prepare_managed_workspace = () => receipt(copy);
     await user.click(submit);
@@ -103,15 +114,6 @@ test('the account prepares a copy with a new code, which is kept first, and lead
     screen.getByLabelText('Личный код оператора');
 });
 
-test('whoever has copies here is asked for the code they have', async () => {
-    start();
-    await screen.findByText('Веб-кабинет подключён · Тестовый стенд');
-    await press('Доступные мне');
-    await press('Подготовить по аккаунту');
-    screen.getByLabelText('Личный код оператора');
-    expect(screen.queryByRole('button', { name: 'Сгенерировать личный код' })).toBeNull();
-});
-
 test('an open copy follows its access: it starts anew when the rights change, and closes when they are lost', async () => {
     const program = start();
     await openCopy();
@@ -120,7 +122,7 @@ test('an open copy follows its access: it starts anew when the rights change, an
     await press('Обмен');
     await screen.findByRole('heading', { name: 'Автоматическая сверка' });
     // What only a competition of this computer may do is not asked for.
-    expect(program.calls.filter(({ name }) => /_lan\b|_lan_/.test(name))).toEqual([]);
+    expect(program.calls.filter(({ name }) => /desktop.*_lan\b/.test(name))).toEqual([]);
 
     const handoff = { ...working(), mode: 'handoff' } as const;
     program.commands.refresh_managed_workspace = () => ({
@@ -208,4 +210,163 @@ test('a managed backup is compared first, and again after any change, and then t
         'x-trevalon-operator-code': code,
         'x-trevalon-restore-confirmation': 'yes',
     });
+});
+
+test('a newer roster comes from the site, is applied to a new copy, and the way leads there', async () => {
+    const preview: RosterUpdatePreview = {
+        comparison: {
+            currentVersion: '3',
+            incomingVersion: '4',
+            currentExportedAt: '2026-05-20T09:00:00Z',
+            incomingExportedAt: '2026-05-21T09:00:00Z',
+            competition: null,
+            programs: [],
+            entries: [],
+            starts: [],
+        },
+        blockers: [],
+        addedEntries: 2,
+        addedClasses: 0,
+        token: 'token',
+    };
+    const program = start({
+        prepare_managed_roster_update: () => preview,
+        apply_managed_roster_update: () => refuse('roster_conflict', 'Состав уже другой.'),
+    });
+    await openCopy();
+    await press('Состав');
+    await press('Сравнить с другой выгрузкой');
+    const apply = async (typed: string) => {
+        await user.click(await screen.findByLabelText('Сверил изменения состава.'));
+        fireEvent.change(screen.getByLabelText('Личный код оператора'), { target: { value: typed } });
+        await press('Применить обновление');
+    };
+    await press('Проверить обновление на сайте');
+    await apply(code.slice(1));
+    await screen.findByText('Вставьте личный код оператора целиком, с дефисами или без них.');
+    await apply(code);
+    await screen.findByText('Состав или результаты изменились. Проверьте обновление на сайте ещё раз.');
+    expect(screen.queryByText('Результат сравнения')).toBeNull();
+
+    program.commands.apply_managed_roster_update = () => receipt(other);
+    await press('Проверить обновление на сайте');
+    await apply(code.toLowerCase());
+    await screen.findByText('Обновлённый состав сохранён на этом компьютере.');
+    expect(program.named('apply_managed_roster_update').at(-1)!.args).toEqual({ token: 'token', operatorCode: code });
+    expect(screen.getByRole('button', { name: 'Проверить обновление на сайте' }).matches(':disabled')).toBe(true);
+    await press('Закрыть текущий состав и перейти к новой копии');
+    await user.type(await screen.findByLabelText('Личный код оператора'), `${code}{Enter}`);
+    await screen.findByRole('heading', { name: roster.competition.name, level: 1 });
+    expect(program.named('open_managed_workspace').at(-1)!.args.slotId).toBe(other);
+});
+
+test('an invitation is accepted with its code and that of the operator', async () => {
+    const program = start({
+        get_desktop_account: () => ({ kind: 'signedOut', logoutConfirmed: null }),
+        login_desktop_account: () => connected,
+        redeem_managed_lan_invite: () => receipt(other),
+    });
+    await user.click(await screen.findByText('Принять приглашение для локальной сети'));
+    await press('Открыть кабинет');
+    await user.type(await screen.findByLabelText('Электронная почта'), 'anna@example.org');
+    await user.type(screen.getByLabelText('Пароль'), 'secret{Enter}');
+    await screen.findByText(/^Веб-кабинет подключён/);
+    await press('Соревнования');
+    await user.click(await screen.findByText('Принять приглашение для локальной сети'));
+    const invitation = screen.getByLabelText<HTMLInputElement>('Код полученного приглашения');
+    const known = screen.getByLabelText<HTMLInputElement>(/^У меня уже есть/);
+    await user.type(invitation, transferCode.slice(1));
+    expect(known.disabled).toBe(true);
+    fireEvent.change(invitation, { target: { value: ` ${transferCode} ` } });
+    await user.click(known);
+    await user.type(screen.getByLabelText('Личный код оператора'), `${code}{Enter}`);
+    await press('Готово');
+    await screen.findByText('Копия оператора 0B0000000000');
+    expect(program.named('redeem_managed_lan_invite').map(({ args }) => args)).toEqual([
+        { channel: 'test', code: transferCode, operatorCode: code },
+    ]);
+});
+
+const invite = 'Создать приглашение для локальной сети';
+const renew = 'Обновить допуск к локальному обмену';
+
+test.each<[ManagedLanReadiness, string[], RegExp | null]>([
+    [permit(false), [invite], null],
+    [permit(true, true), [invite], /готов к обмену стартами/],
+    [permit(true), [], /подключён к обмену по приглашению/],
+    [permit(false, false, true), [renew], null],
+])('with the permit %j a copy on loan is offered %j', async (state, offered, status) => {
+    start({ get_managed_lan_state: () => state });
+    await openCopy();
+    await press('Обмен');
+    const panel = within(await screen.findByRole('region', { name: 'Допуск к локальному обмену' }));
+    await waitFor(() => expect(panel.queryAllByRole('button').map(({ textContent }) => textContent)).toEqual(offered));
+    if (status) panel.getByText(status);
+    expect(screen.queryByText('Получение подтверждённых стартов') !== null).toBe(state.ready && !state.canCoordinate);
+});
+
+test('the first computer invites a second one, and may then coordinate with the commands of its copy', async () => {
+    const program = start({
+        create_managed_lan_invite: () => ({ code: 'short', expiresAt: now() }),
+        get_managed_draw_lan_status: () => null,
+        start_managed_draw_lan: ({ address }) => ({
+            address: `${address}:47652`,
+            code: 'c'.repeat(22),
+            mode: 'normal',
+        }),
+    });
+    program.saveDraw('jumping');
+    await openCopy();
+    await press('Обмен');
+    await press(invite);
+    await screen.findByText('Не удалось подготовить приглашение. Проверьте подключение и вход в кабинет.');
+    program.commands.create_managed_lan_invite = () => ({ code: transferCode, expiresAt: now() + 600 });
+    program.commands.get_managed_lan_state = () => permit(true, true);
+    await press(invite);
+    expect((await screen.findByLabelText<HTMLInputElement>('Код приглашения')).value).toBe(transferCode);
+    await screen.findByText('Этот компьютер готов к обмену стартами по локальной сети.');
+
+    await press('Старты');
+    await user.click(await screen.findByText('Передача стартов по локальной сети'));
+    await user.type(await screen.findByLabelText('IPv4-адрес этого компьютера'), '10.0.0.1{Enter}');
+    await waitFor(() => expect(program.named('start_managed_draw_lan')[0]?.args.address).toBe('10.0.0.1'));
+    expect(screen.queryByText('Резервный компьютер')).toBeNull();
+    expect(screen.queryByText('Передать локальную редакцию')).toBeNull();
+
+    // Another section was shown: the code is no longer on the screen. Without a permit nobody coordinates.
+    program.commands.get_managed_lan_state = () => refuse('managed_access_denied', 'Нет права.');
+    await press('Обмен');
+    await screen.findByText('Нет права.');
+    expect(screen.queryByLabelText('Код приглашения')).toBeNull();
+    await press('Старты');
+    expect(screen.queryByText('Передача стартов по локальной сети')).toBeNull();
+    program.commands.get_managed_lan_state = () => permit(true, true);
+    await press('Обмен');
+    await screen.findByRole('button', { name: invite });
+});
+
+test('an invited computer offers its orders and follows, until it loses the right', async () => {
+    const lanCode = 'c'.repeat(22);
+    const program = start({
+        get_managed_lan_state: () => permit(true),
+        preview_managed_draw_lan: () => ({ kind: 'saved', revision: 5 }),
+        poll_managed_draw_lan_confirmed: () => refuse('managed_grant_expired'),
+    });
+    program.saveDraw('jumping');
+    await openCopy();
+    await press('Старты — Маршрут 110 см');
+    await user.click(await screen.findByText('Передача стартов по локальной сети'));
+    await user.type(screen.getByLabelText('IPv4-адрес координатора'), '10.0.0.1');
+    await user.type(screen.getByLabelText('Код допуска'), `${lanCode}{Enter}`);
+    await screen.findByText('Координатор сохранил стартовый лист. Редакция 5.');
+    expect(screen.queryByText('Координатор стартов на этом компьютере')).toBeNull();
+    expect(program.named('get_managed_draw_lan_status')).toEqual([]);
+
+    await press('Обмен');
+    await user.click(await screen.findByText('Получение подтверждённых стартов'));
+    await user.type(screen.getByLabelText('IPv4-адрес координатора стартов'), '10.0.0.1');
+    await user.type(screen.getByLabelText('Код допуска координатора'), `${lanCode}{Enter}`);
+    await screen.findByText('Получение остановлено. Проверьте автономный доступ к составу.');
+    screen.getByRole('button', { name: 'Подключить получение' });
+    expect(program.named('poll_managed_draw_lan_confirmed')).toHaveLength(1);
 });

@@ -2,6 +2,7 @@ import { act, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
 import { ManagedExchangePage } from '../src/exchange/ManagedExchangePage';
 import type { ScoreDiscipline } from '../src/exchange/reconciliation';
 import { refuse, roster, startProgram } from './support/program';
@@ -25,6 +26,7 @@ function show(commands: Parameters<typeof startProgram>[0]) {
         return (
             <ManagedExchangePage
                 roster={roster}
+                access={{ value: null, loading: false, failure: null, reload: () => {}, replace: () => {} }}
                 visible
                 saving={false}
                 deferred={false}
@@ -37,7 +39,9 @@ function show(commands: Parameters<typeof startProgram>[0]) {
     }
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <Page />
+            <ConfirmedStarts roster={roster} role={null}>
+                <Page />
+            </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );
     return {

@@ -2,8 +2,7 @@ import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import type { ReportDocument, ReportSection } from '../src/client/records';
-import type { ReportKind } from '../src/client/reports';
+import type { ReportDocument, ReportSection, ReportSelection } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { buildReportXlsx } from '../src/reports/buildReportXlsx';
 import { ReportDocumentView } from '../src/reports/ReportDocumentView';
@@ -164,7 +163,7 @@ test('a workbook has a sheet for each section and one for what the lines were ma
         },
     ]);
 
-    const kinds: [ReportKind, ReportSection[], string[], number][] = [
+    const kinds: [ReportSelection['kind'], ReportSection[], string[], number][] = [
         ['start_list', [places], ['Протокол', 'Источники'], 7],
         ['final_protocol', [], ['Протокол', 'Источники'], 7],
         ['technical_results', [places], ['Протокол', 'Источники'], 8],

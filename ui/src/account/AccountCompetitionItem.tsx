@@ -1,8 +1,9 @@
-import { useRef, useState, type ReactNode } from 'react';
+import { useState, type ReactNode } from 'react';
 import { formatDays } from '../base/times';
 import type { Arguments } from '../client/invoke';
 import type { AccountCompetition, AccountPackage } from '../client/records';
-import { intoView, takeFocus } from '../controls/focus';
+import { intoView } from '../controls/focus';
+import { useCopying } from '../controls/useCopying';
 import type { OpenCompetition } from '../frame/useCompetitions';
 import { OperatorCodeForm } from '../managed/OperatorCodeForm';
 import type { Account, Preparation } from './useAccount';
@@ -19,7 +20,6 @@ interface Props {
     isManaged: boolean; // the form for the preparation by the account is open
     onManage: (wanted: boolean) => void;
     secondFactorPassed: boolean;
-    hasOperatorCode: boolean;
     onPrepareManaged: (operatorCode: string) => Promise<void>;
 }
 
@@ -82,7 +82,6 @@ export function AccountCompetitionItem(props: Props) {
                     {props.secondFactorPassed ? (
                         <OperatorCodeForm
                             allowNew
-                            hasCode={props.hasOperatorCode}
                             label="Подготовить соревнование"
                             locked={disabled}
                             hint="Сохраните состав на этом компьютере, чтобы открыть его личным кодом оператора без интернета."
@@ -188,33 +187,22 @@ interface PackageProps {
 
 // The roster is saved only once its code is kept elsewhere: without the code nobody opens it again.
 function AccountPackagePanel({ payload, disabled, isImporting, onSave, cancel }: PackageProps) {
-    const code = useRef<HTMLInputElement>(null);
     const [isKept, setKept] = useState(false);
-    const [copyStatus, setCopyStatus] = useState<string | null>(null);
-
-    async function copy() {
-        try {
-            await navigator.clipboard.writeText(payload.transferCode);
-            setCopyStatus('Код скопирован.');
-        } catch {
-            takeFocus(code.current!);
-            setCopyStatus('Код выделен. Нажмите Ctrl+C.');
-        }
-    }
+    const { input, notice, copy } = useCopying('Код скопирован.', 'Код выделен. Нажмите Ctrl+C.');
 
     return (
         <>
             <p>Сохраните код отдельно. Он понадобится для открытия состава после перезапуска.</p>
             <label>
                 Код открытия состава
-                <input ref={code} readOnly value={payload.transferCode} />
+                <input ref={input} readOnly value={payload.transferCode} />
             </label>
             <div className="draw-actions">
                 <button type="button" className="button-secondary" disabled={disabled} onClick={copy}>
                     Скопировать код
                 </button>
             </div>
-            {copyStatus && <p role="status">{copyStatus}</p>}
+            {notice && <p role="status">{notice}</p>}
             <label className="roster-confirmation">
                 <input
                     type="checkbox"

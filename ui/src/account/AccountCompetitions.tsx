@@ -13,7 +13,6 @@ interface Props {
     locked: boolean;
     onLogin: () => void;
     onImport: OpenCompetition;
-    hasOperatorCode: boolean; // probably: copies were prepared on this computer before
     onPrepareManaged: PrepareManaged;
 }
 
@@ -79,7 +78,7 @@ function select(competitions: AccountCompetition[], filter: Filter, query: strin
 type ListProps = Props & { view: Extract<AccountStatus, { kind: 'connected' }> };
 
 function CompetitionList(props: ListProps) {
-    const { account, view, local, locked, onLogin, onImport, hasOperatorCode, onPrepareManaged } = props;
+    const { account, view, local, locked, onLogin, onImport, onPrepareManaged } = props;
     const [managedId, setManagedId] = useState<string | null>(null); // to be prepared by the account
     const [filter, setFilter] = useState<Filter>('active');
     const [query, setQuery] = useState('');
@@ -187,7 +186,6 @@ function CompetitionList(props: ListProps) {
                             isManaged={managedId === competition.id}
                             onManage={(wanted) => setManagedId(wanted ? competition.id : null)}
                             secondFactorPassed={view.secondFactorPassed}
-                            hasOperatorCode={hasOperatorCode}
                             onPrepareManaged={(operatorCode) =>
                                 onPrepareManaged({
                                     competitionId: competition.id,

@@ -4,6 +4,9 @@ export const isTransferCode = (text: string) => /^[A-Za-z0-9_-]{43}$/.test(text)
 
 export const wrongTransferCode = 'Вставьте код из 43 символов целиком.';
 
+// With this one, the operator of another computer may prepare a copy of the same competition.
+export const isInvitationCode = isTransferCode;
+
 // The code by which a computer of the office may connect to the coordinator of start orders, or to its reserve.
 export const isAccessCode = (text: string) => /^[A-Za-z0-9_-]{22}$/.test(text);
 

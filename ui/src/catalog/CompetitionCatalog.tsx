@@ -1,4 +1,7 @@
+import type { Channel } from '../account/useAccount';
+import { invokeCommand } from '../client/invoke';
 import type { Competitions } from '../frame/useCompetitions';
+import { InviteRedemptionPanel } from '../managed/InviteRedemptionPanel';
 import { LocalCompetitionList } from './LocalCompetitionList';
 import './catalog.css';
 
@@ -6,13 +9,15 @@ interface Props {
     competitions: Competitions;
     onAccountCompetitions: () => void;
     concealed: boolean; // the open competition may not be seen now
-    mayRenew: boolean; // somebody is signed in, with the second factor passed
+    channel: Channel | null; // of whoever is signed in, with the second factor passed
+    accountBusy: boolean;
     onLogin: () => void;
 }
 
 // The competitions saved on this computer, and the ways to add one.
 export function CompetitionCatalog(props: Props) {
-    const { storage, slots, managed, notice, busy } = props.competitions;
+    const { competitions, channel, accountBusy, onLogin } = props;
+    const { storage, slots, managed, workspace, notice, busy } = competitions;
     return (
         <div className="desktop-account-local-content">
             {notice && (
@@ -31,7 +36,20 @@ export function CompetitionCatalog(props: Props) {
                     </button>
                 </div>
             )}
-            {storage === 'ready' && <LocalCompetitionList {...props} />}
+            {storage === 'ready' && <LocalCompetitionList {...props} mayRenew={channel !== null} />}
+            {storage === 'ready' && !workspace && (
+                <InviteRedemptionPanel
+                    key={channel}
+                    authorized={channel !== null}
+                    locked={busy || accountBusy}
+                    onLogin={onLogin}
+                    onRedeem={(code, operatorCode) =>
+                        competitions.receiveAccess(() =>
+                            invokeCommand('redeem_managed_lan_invite', { channel: channel!, code, operatorCode }),
+                        )
+                    }
+                />
+            )}
             {storage === 'ready' && managed.failure && (
                 <div className="card">
                     <p className="error" role="alert">

@@ -58,7 +58,12 @@ export function LocalCompetitionList(props: Props) {
                         <button type="button" disabled={busy} onClick={() => competitions.setView('workspace')}>
                             Продолжить работу
                         </button>
-                        <button type="button" className="button-secondary" disabled={busy} onClick={competitions.close}>
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            disabled={busy}
+                            onClick={() => competitions.close()}
+                        >
                             {busy ? 'Закрываем состав…' : 'Закрыть состав'}
                         </button>
                     </div>

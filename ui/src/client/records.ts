@@ -8,6 +8,7 @@ export interface Commands {
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
     confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
+    confirm_managed_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_managed_web_draw: { args: { programId: string; decision: 'desktop' | 'web'; reason: string }; answer: ManagedWebDraw };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
     create_managed_lan_invite: { args: Record<string, never>; answer: ManagedLanInviteCode };
@@ -35,6 +36,7 @@ export interface Commands {
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
     get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    get_managed_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
     get_managed_lan_state: { args: Record<string, never>; answer: ManagedLanReadiness };
     get_managed_web_draw_cache: { args: { programId: string }; answer: ManagedWebDraw };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
@@ -43,6 +45,7 @@ export interface Commands {
     import_desktop_score_sync: { args: Uint8Array; answer: ScoreSyncImport };
     import_workspace_slot: { args: { packageText: string; transferCode: string }; answer: WorkspaceSlotOpening };
     list_desktop_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
+    list_managed_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
     list_managed_workspaces: { args: Record<string, never>; answer: ManagedWorkspaceEntry[] };
     list_workspace_slots: { args: Record<string, never>; answer: WorkspaceSlotSummary[] };
     lock_desktop_roster: { args: Record<string, never>; answer: null };
@@ -56,6 +59,7 @@ export interface Commands {
     open_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedWorkspaceOpening };
     open_workspace_slot: { args: { slotId: string; transferCode: string }; answer: WorkspaceSlotOpening };
     poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string }; answer: DrawLanConfirmed | null };
+    poll_managed_draw_lan_confirmed: { args: { address: string; code: string; programId: string }; answer: DrawLanConfirmed | null };
     prepare_desktop_draw_lan_reserve: { args: Uint8Array; answer: DrawLanFailoverState };
     prepare_desktop_report: { args: { selection: ReportSelection }; answer: ReportPreview };
     prepare_managed_roster_update: { args: Record<string, never>; answer: RosterUpdatePreview };
@@ -63,6 +67,7 @@ export interface Commands {
     preview_desktop_draw: { args: { programId: string; proposal: DrawProposal }; answer: DrawPreview };
     preview_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
     preview_desktop_roster_update: { args: { packageText: string; transferCode: string }; answer: RosterUpdatePreview };
+    preview_managed_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
     preview_managed_web_draw: { args: { programId: string; localRevision: number }; answer: ManagedWebDraw };
     preview_managed_workspace_restore: { args: Uint8Array; answer: ManagedRestorePreview };
     promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint };
@@ -75,6 +80,7 @@ export interface Commands {
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
     release_desktop_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
     release_desktop_draw_lan_return: { args: { request: string; confirmed: boolean }; answer: SavedFileLocation };
+    release_managed_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
     release_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     renew_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     request_desktop_draw_lan_return: { args: Record<string, never>; answer: string };
@@ -99,11 +105,13 @@ export interface Commands {
     start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
     start_desktop_score_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_score_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
+    start_managed_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
     stop_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
     stop_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    stop_managed_draw_lan: { args: Record<string, never>; answer: null };
 }
 
 export type ErrorCode =

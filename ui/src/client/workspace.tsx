@@ -14,10 +14,3 @@ export function useWorkspaceInvoker(): Invoke {
     if (!invoke) throw new Error('Состав не открыт.');
     return invoke;
 }
-
-// The object that `factory` builds for the open competition. It and its methods stay the same while the epoch does, so
-// effects may depend on them. `factory` must be a function of a module, not one made while rendering.
-export function useWorkspaceApi<Api>(factory: (invoke: Invoke) => Api): Api {
-    const invoke = useWorkspaceInvoker();
-    return useMemo(() => factory(invoke), [factory, invoke]);
-}

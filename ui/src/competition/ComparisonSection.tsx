@@ -1,7 +1,7 @@
 import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
 import type { PageProps } from './sections';
 
-export const ComparisonSection = ({ mode, saving, onSavingChange, onOpen }: PageProps) => (
+export const ComparisonSection = ({ mode, saving, onSavingChange, onOpen, onClose, onManagedUpdated }: PageProps) => (
     <>
         <button
             type="button"
@@ -11,6 +11,12 @@ export const ComparisonSection = ({ mode, saving, onSavingChange, onOpen }: Page
         >
             К составу
         </button>
-        <RosterUpdatePanel previewOnly={mode !== 'local'} saving={saving} onSavingChange={onSavingChange} />
+        <RosterUpdatePanel
+            isManaged={mode !== 'local'}
+            saving={saving}
+            onSavingChange={onSavingChange}
+            onClose={onClose}
+            onManagedUpdated={onManagedUpdated}
+        />
     </>
 );

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
 import type { Roster } from '../client/records';
 import { ConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { useOfficeRole } from '../coordination/useOfficeRole';
 import { ManagedExchangePage } from '../exchange/ManagedExchangePage';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { ScoreExchange } from '../exchange/ScoreExchange';
@@ -21,7 +22,8 @@ interface Props {
     roster: Roster;
     saving: boolean;
     onSavingChange: (saving: boolean) => void;
-    onClose: () => void;
+    onClose: (next?: string) => void; // `next`: the copy on loan that is to be opened then
+    onManagedUpdated: (slotId: string) => void; // a copy on loan has a successor with a newer roster
     mode: AccessMode;
     deferExchange: boolean; // something outside the competition must not be disturbed by an exchange
     accessNotice?: ReactNode;
@@ -33,6 +35,7 @@ export function CompetitionWorkspacePage(props: Props) {
     const { roster, saving, onSavingChange, onClose, mode } = props;
     const [shown, setShown] = useState<SectionId>('overview');
     const isLocal = mode === 'local';
+    const office = useOfficeRole(mode, shown === 'exchange');
     const offered = sections.filter(
         ({ id, modes }) =>
             (!modes || modes.includes(mode)) && (id !== 'exchange' || isLocal || roster.programs.some(hasRules)),
@@ -84,6 +87,7 @@ export function CompetitionWorkspacePage(props: Props) {
             return (
                 <ManagedExchangePage
                     roster={roster}
+                    access={office.access}
                     visible={shown === 'exchange'}
                     saving={saving}
                     deferred={props.deferExchange}
@@ -105,6 +109,8 @@ export function CompetitionWorkspacePage(props: Props) {
                     onOpen={showWithFocus}
                     keptSearch={keptSearch}
                     mode={mode}
+                    onClose={onClose}
+                    onManagedUpdated={props.onManagedUpdated}
                 />
             );
         }
@@ -161,12 +167,12 @@ export function CompetitionWorkspacePage(props: Props) {
                     type="button"
                     className="button-secondary desktop-event-close"
                     disabled={saving}
-                    onClick={onClose}
+                    onClick={() => onClose()}
                 >
                     Закрыть состав
                 </button>
                 <div className="desktop-event-content">
-                    <ConfirmedStarts roster={roster} enabled={isLocal}>
+                    <ConfirmedStarts roster={roster} role={office.role}>
                         <ScoreExchange
                             roster={roster}
                             enabled={isLocal}

@@ -28,6 +28,8 @@ export interface PageProps {
     // Shows another section, for one program where that section works on programs.
     onOpen: (section: SectionId, programId?: string) => void;
     keptSearch: RefObject<string>; // the roster's search stays while another section is shown
+    onClose: (next?: string) => void; // the competition; `next` is the copy on loan that is to be opened then
+    onManagedUpdated: (slotId: string) => void; // a copy on loan has a successor with a newer roster
 }
 
 // What an editor of one program gets. It stays, hidden, while another program or section is shown.

@@ -5,6 +5,7 @@ import { askPatiently } from '../client/patience';
 import type { DrawLanConfirmed, Roster } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { hasRules } from '../competition/programs';
+import type { OfficeRole } from './useOfficeRole';
 
 // How another computer of the office is reached.
 export interface Coordinator {
@@ -12,9 +13,10 @@ export interface Coordinator {
     code: string;
 }
 
-type ReceivingStatus = 'off' | 'connecting' | 'online' | 'waiting' | 'conflict';
+type ReceivingStatus = 'off' | 'connecting' | 'online' | 'waiting' | 'conflict' | 'denied';
 
 interface Receiving {
+    role: OfficeRole | null;
     confirmed: ReadonlyMap<string, DrawLanConfirmed>; // the newest start lists that are known, by program
     supported: boolean; // the competition has programs with start lists
     status: ReceivingStatus;
@@ -26,6 +28,9 @@ interface Receiving {
 
 const pause = 3000;
 
+// With these a copy on loan has lost its right to ask.
+const denials = new Set(['managed_access_denied', 'managed_grant_expired', 'workspace_changed']);
+
 const ReceivingContext = createContext<Receiving | null>(null);
 
 export function useConfirmedStarts(): Receiving {
@@ -36,18 +41,17 @@ export function useConfirmedStarts(): Receiving {
 
 interface Props {
     roster: Roster;
-    enabled: boolean; // the competition may be shared on the network of the office
+    role: OfficeRole | null;
     children: ReactNode;
 }
 
 // Keeps the start lists that the coordinator has confirmed, and asks it for newer ones for as long as the competition is
 // open, whatever is shown of it. Without the coordinator the last ones stay.
-export function ConfirmedStarts({ roster: { programs }, enabled, children }: Props) {
+export function ConfirmedStarts({ roster: { programs }, role, children }: Props) {
     const invoke = useWorkspaceInvoker();
-    const programIds = useMemo(
-        () => (enabled ? programs.filter(hasRules).map(({ id }) => id) : []),
-        [programs, enabled],
-    );
+    const commands = role?.commands;
+    const mayFollow = role?.mayFollow ?? false;
+    const programIds = useMemo(() => programs.filter(hasRules).map(({ id }) => id), [programs]);
     const [confirmed, setConfirmed] = useState<Receiving['confirmed']>(new Map());
     const [cacheFailed, setCacheFailed] = useState(false);
     const [connection, setConnection] = useState<Coordinator | null>(null);
@@ -55,25 +59,25 @@ export function ConfirmedStarts({ roster: { programs }, enabled, children }: Pro
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
 
     useEffect(() => {
-        if (programIds.length === 0) return;
+        if (!commands || programIds.length === 0) return;
         let over = false;
-        invoke('list_desktop_draw_lan_confirmed').then(
+        invoke(`list_${commands}_draw_lan_confirmed`).then(
             (lists) => !over && setConfirmed((known) => withNewer(known, lists)),
             () => !over && setCacheFailed(true),
         );
         return () => {
             over = true;
         };
-    }, [invoke, programIds]);
+    }, [invoke, commands, programIds]);
 
     useEffect(() => {
-        if (!connection) return;
+        if (!commands || !mayFollow || !connection) return;
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
         async function askForAll() {
             for (const programId of programIds) {
                 if (over || !mayAskForNews()) return;
-                const ask = () => invoke('poll_desktop_draw_lan_confirmed', { ...connection!, programId });
+                const ask = () => invoke(`poll_${commands!}_draw_lan_confirmed`, { ...connection!, programId });
                 const answer = askForNews(askPatiently('draw_lan_busy', ask, () => !over && mayAskForNews()));
                 request.current = answer.catch(() => undefined);
                 const list = await answer;
@@ -86,7 +90,12 @@ export function ConfirmedStarts({ roster: { programs }, enabled, children }: Pro
         async function goOn() {
             await request.current; // it may be that of an earlier connection
             await askForAll().catch((rejection: unknown) => {
-                if (!over) setStatus(readErrorCode(rejection) === 'draw_lan_conflict' ? 'conflict' : 'waiting');
+                if (over) return;
+                const code = readErrorCode(rejection) ?? '';
+                if (commands === 'managed' && denials.has(code)) {
+                    setConnection(null);
+                    setStatus('denied');
+                } else setStatus(code === 'draw_lan_conflict' ? 'conflict' : 'waiting');
             });
             if (!over) timer = setTimeout(goOn, pause);
         }
@@ -95,7 +104,7 @@ export function ConfirmedStarts({ roster: { programs }, enabled, children }: Pro
             over = true;
             clearTimeout(timer);
         };
-    }, [invoke, programIds, connection]);
+    }, [invoke, commands, mayFollow, programIds, connection]);
 
     const connect = useCallback(({ address, code }: Coordinator) => {
         setStatus('connecting');
@@ -109,6 +118,7 @@ export function ConfirmedStarts({ roster: { programs }, enabled, children }: Pro
 
     const receiving = useMemo(
         () => ({
+            role,
             confirmed,
             supported: programIds.length > 0,
             status,
@@ -117,7 +127,7 @@ export function ConfirmedStarts({ roster: { programs }, enabled, children }: Pro
             connect,
             stop,
         }),
-        [confirmed, programIds, status, cacheFailed, connection, connect, stop],
+        [role, confirmed, programIds, status, cacheFailed, connection, connect, stop],
     );
     return <ReceivingContext value={receiving}>{children}</ReceivingContext>;
 }

@@ -24,7 +24,7 @@ const states = {
 export function CoordinatorFields(props: Props) {
     const { id, coordination, ownAddress, onTypeAddress, disabled, startDisabled, onRefresh, leadToCoordinator } =
         props;
-    const { roles, run, change } = coordination;
+    const { role, roles, run, change } = coordination;
     const invoke = useWorkspaceInvoker();
     const hintId = `${id}hint`;
     const address = ownAddress.trim();
@@ -34,14 +34,14 @@ export function CoordinatorFields(props: Props) {
 
     async function start() {
         const started = await change(['Запускаем координатор…', 'Не удалось запустить координатор.'], async () => {
-            await invoke('start_desktop_draw_lan', { address });
+            await invoke(`start_${role.commands}_draw_lan`, { address });
         });
         if (started) leadToCoordinator();
     }
 
     async function stop() {
         const stopped = await change(['Останавливаем координатор…', 'Не удалось остановить координатор.'], async () => {
-            await invoke('stop_desktop_draw_lan');
+            await invoke(`stop_${role.commands}_draw_lan`);
             return 'Координатор остановлен.';
         });
         if (stopped) leadToCoordinator();

@@ -9,10 +9,12 @@ import { ProposalForm } from './ProposalForm';
 import { ReviewForm } from './ReviewForm';
 import { useConfirmedStarts } from './ConfirmedStarts';
 import { useCoordination } from './useCoordination';
+import type { OfficeRole } from './useOfficeRole';
 import { useProposal } from './useProposal';
 import './coordination.css';
 
 interface Props {
+    role: OfficeRole;
     roster: Roster;
     program: RosterProgram;
     saved: ProgramDraw;
@@ -23,11 +25,13 @@ interface Props {
 }
 
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
-export function LanDrawPanel({ roster, program, saved, visible, disabled, onBusyChange, onRefresh }: Props) {
+export function LanDrawPanel(props: Props) {
+    const { role, roster, program, saved, visible, disabled, onBusyChange, onRefresh } = props;
+    const isManaged = role.commands === 'managed';
     const receiving = useConfirmedStarts();
-    const coordination = useCoordination(visible, onBusyChange);
-    const { action, notice, roles, failed, check, run } = coordination;
-    const proposal = useProposal(program.id, run);
+    const coordination = useCoordination(role, visible, onBusyChange);
+    const { action, notice, roles, failed, check } = coordination;
+    const proposal = useProposal(program.id, coordination);
     const [open, setOpen] = useState(false);
     const [ownAddress, setOwnAddress] = useState('');
     const coordinatorId = useId();
@@ -80,21 +84,24 @@ export function LanDrawPanel({ roster, program, saved, visible, disabled, onBusy
             {open && (
                 <div className="draw-controls">
                     <p className="muted">
-                        Откройте одинаковый пакет состава на обоих компьютерах. Ведущий выдаёт адрес и код. На втором
-                        компьютере выберите сохранённую редакцию и сверьте её с порядком ведущего.
+                        {isManaged
+                            ? 'Подготовьте общий состав по приглашению из раздела «Обмен». Ведущий выдаёт адрес и код координатора.'
+                            : 'Откройте одинаковый пакет состава на обоих компьютерах. Ведущий выдаёт адрес и код. На втором компьютере выберите сохранённую редакцию и сверьте её с порядком ведущего.'}
                     </p>
-                    <CoordinatorFields
-                        id={coordinatorId}
-                        coordination={coordination}
-                        ownAddress={ownAddress}
-                        onTypeAddress={setOwnAddress}
-                        disabled={busy || !roles || failed}
-                        startDisabled={isReviewing && proposal.sentReason === null}
-                        onRefresh={onRefresh}
-                        leadToCoordinator={leadToCoordinator}
-                    />
-                    {roles && <ReservePanel roles={roles} reserve={reserve} disabled={busy || failed} />}
-                    {!roles && !failed && <p role="status">Проверяем координатор…</p>}
+                    {role.mayCoordinate && (
+                        <CoordinatorFields
+                            id={coordinatorId}
+                            coordination={coordination}
+                            ownAddress={ownAddress}
+                            onTypeAddress={setOwnAddress}
+                            disabled={busy || !roles || failed}
+                            startDisabled={isReviewing && proposal.sentReason === null}
+                            onRefresh={onRefresh}
+                            leadToCoordinator={leadToCoordinator}
+                        />
+                    )}
+                    {roles && !isManaged && <ReservePanel roles={roles} reserve={reserve} disabled={busy || failed} />}
+                    {role.mayCoordinate && !roles && !failed && <p role="status">Проверяем координатор…</p>}
                     {failed && (
                         <div>
                             <p className="error" role="alert">
@@ -105,7 +112,7 @@ export function LanDrawPanel({ roster, program, saved, visible, disabled, onBusy
                             </button>
                         </div>
                     )}
-                    {!proposal.review && (!coordinator || own) && (
+                    {role.mayFollow && !proposal.review && (!coordinator || own) && (
                         <ProposalForm
                             id={proposalId}
                             proposal={proposal}

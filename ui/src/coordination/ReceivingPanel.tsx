@@ -11,6 +11,7 @@ const statuses = {
     online: 'Связь с координатором установлена.',
     waiting: 'Ожидаем восстановления связи.',
     conflict: 'История стартов координатора не совпадает с полученной ранее.',
+    denied: 'Получение остановлено. Проверьте автономный доступ к составу.',
 };
 
 // Connects this computer to the coordinator, whose confirmed start lists it then shows.

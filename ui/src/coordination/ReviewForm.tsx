@@ -4,6 +4,7 @@ import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
 import { leadTo } from '../controls/focus';
+import { ReasonFields } from '../controls/ReasonFields';
 import { StartListDocument } from '../draw/StartListDocument';
 import type { Coordination } from './useCoordination';
 import type { Proposal, Review } from './useProposal';
@@ -65,30 +66,20 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                 {sentReason === null ? (
                     <>
                         <p>{secondsLeft > 0 ? `До окончания сверки — ${secondsLeft} с.` : 'Срок сверки истёк.'}</p>
-                        <fieldset className="draw-controls" disabled={disabled || secondsLeft === 0}>
-                            <legend>Подтверждение передачи</legend>
-                            <label>
-                                Причина изменения порядка на координаторе
-                                <textarea
-                                    rows={3}
-                                    required
-                                    maxLength={500}
-                                    value={reason}
-                                    onChange={(event) => setReason(event.target.value)}
-                                />
-                            </label>
-                            <label className="draw-confirmation">
-                                <input
-                                    type="checkbox"
-                                    checked={agreed}
-                                    onChange={(event) => setAgreed(event.target.checked)}
-                                />
-                                Подтверждаю перенос предложенного порядка на координатор
-                            </label>
+                        <ReasonFields
+                            legend="Подтверждение передачи"
+                            disabled={disabled || secondsLeft === 0}
+                            reasonLabel="Причина изменения порядка на координаторе"
+                            reason={reason}
+                            onReasonChange={setReason}
+                            agreement="Подтверждаю перенос предложенного порядка на координатор"
+                            agreed={agreed}
+                            onAgreedChange={setAgreed}
+                        >
                             <button disabled={!reachable || !agreed || reason.trim() === ''}>
                                 Подтвердить передачу
                             </button>
-                        </fieldset>
+                        </ReasonFields>
                         <div className="draw-actions">
                             {mayGiveUp && (
                                 <button

@@ -4,11 +4,22 @@ import type { DrawLanEndpoint, DrawLanFailoverState } from '../client/records';
 import { useAction, type Action, type Problem } from '../client/useAction';
 import { useWatch } from '../client/useWatch';
 import { useWorkspaceInvoker } from '../client/workspace';
+import type { OfficeRole } from './useOfficeRole';
 
 export interface Roles {
     coordinator: DrawLanEndpoint | null; // the one that runs on this computer
     failover: DrawLanFailoverState;
 }
+
+// A copy on loan has none.
+const noReserve: DrawLanFailoverState = {
+    protectedPrimary: false,
+    reserve: 'none',
+    awaitingReturn: false,
+    retired: false,
+    returned: false,
+    rearming: false,
+};
 
 type Texts = [status: string, failure: string | ((rejection: unknown) => string | Problem)];
 
@@ -16,6 +27,7 @@ type Texts = [status: string, failure: string | ((rejection: unknown) => string 
 export type Run = (texts: Texts, steps: () => Promise<string | void>) => Promise<boolean>;
 
 export interface Coordination {
+    role: OfficeRole;
     action: Action;
     notice?: string;
     setNotice: (notice?: string) => void;
@@ -28,16 +40,21 @@ export interface Coordination {
 
 // What this computer is among those of the office that share one start order, and the one action at a time that goes on.
 // The roles change by themselves too, as when the coordinator connects to this computer as its reserve.
-export function useCoordination(visible: boolean, onBusyChange: (busy: boolean) => void): Coordination {
+export function useCoordination(
+    role: OfficeRole,
+    visible: boolean,
+    onBusyChange: (busy: boolean) => void,
+): Coordination {
     const invoke = useWorkspaceInvoker();
+    const { commands, mayCoordinate } = role;
     const read = useCallback(async () => {
         const [coordinator, failover] = await Promise.all([
-            invoke('get_desktop_draw_lan_status'),
-            invoke('get_desktop_draw_lan_failover_state'),
+            invoke(`get_${commands}_draw_lan_status`),
+            commands === 'desktop' ? invoke('get_desktop_draw_lan_failover_state') : noReserve,
         ]);
         return { coordinator: coordinator && withoutPort(coordinator), failover };
-    }, [invoke]);
-    const { value: roles, failed, ask: check } = useWatch(read, 3000, visible);
+    }, [invoke, commands]);
+    const { value: roles, failed, ask: check } = useWatch(read, 3000, visible && mayCoordinate);
     const action = useAction({ onBusyChange });
     const [notice, setNotice] = useState<string>();
 
@@ -46,5 +63,5 @@ export function useCoordination(visible: boolean, onBusyChange: (busy: boolean) 
         return action.run({ status, failure }, async () => setNotice((await steps()) ?? undefined));
     };
     const change: Run = (texts, steps) => run(texts, () => steps().finally(check));
-    return { action, notice, setNotice, roles, failed, check, run, change };
+    return { role, action, notice, setNotice, roles, failed, check, run, change };
 }

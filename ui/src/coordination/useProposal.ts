@@ -4,7 +4,7 @@ import { askPatiently } from '../client/patience';
 import type { LanDrawResponse } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { Coordinator } from './ConfirmedStarts';
-import type { Run } from './useCoordination';
+import type { Coordination } from './useCoordination';
 
 interface Transfer extends Coordinator {
     revision: number; // of the start lists saved on this computer
@@ -30,7 +30,7 @@ export type Proposal = ReturnType<typeof useProposal>;
 
 // Offers a start list of this computer to the coordinator: first both lists are compared, under a lease of the coordinator,
 // and then the transfer is confirmed. A confirmation without an answer is kept until the coordinator tells what became of it.
-export function useProposal(programId: string, run: Run) {
+export function useProposal(programId: string, { run, role: { commands } }: Coordination) {
     const invoke = useWorkspaceInvoker();
     // A coordinator with a reserve serves one computer at a time and sends the others away.
     const ask = (call: () => Promise<LanDrawResponse>) => askPatiently('draw_lan_busy', call);
@@ -73,7 +73,9 @@ export function useProposal(programId: string, run: Run) {
     const compare = ({ address, code, revision }: Transfer) =>
         run(['Запрашиваем сверку…', 'Не удалось получить стартовые листы для сверки.'], async () => {
             const askedAt = performance.now();
-            const lists = await ask(() => invoke('preview_desktop_draw_lan', { address, code, programId, revision }));
+            const lists = await ask(() =>
+                invoke(`preview_${commands}_draw_lan`, { address, code, programId, revision }),
+            );
             if (lists.kind === 'saved') return finish(lists.revision);
             if (lists.kind !== 'preview')
                 throw codedError('unexpected_answer', 'Координатор не предоставил листы для сверки.');
@@ -102,7 +104,7 @@ export function useProposal(programId: string, run: Run) {
         return run(['Отправляем подтверждение…', explain], async () => {
             const { revision, lists } = review;
             const order = { programId, revision, leaseId: lists.leaseId, reason: sent };
-            const answer = await ask(() => invoke('confirm_desktop_draw_lan', { ...recipient, ...order }));
+            const answer = await ask(() => invoke(`confirm_${commands}_draw_lan`, { ...recipient, ...order }));
             if (answer.kind !== 'saved')
                 throw codedError('unexpected_answer', 'Координатор не подтвердил сохранение стартового листа.');
             setTarget(recipient);
@@ -112,7 +114,9 @@ export function useProposal(programId: string, run: Run) {
 
     const release = ({ address, code, lists: { leaseId } }: Review) =>
         run(['Освобождаем сверку…', 'Не удалось освободить сверку.'], async () => {
-            const answer = await ask(() => invoke('release_desktop_draw_lan', { address, code, programId, leaseId }));
+            const answer = await ask(() =>
+                invoke(`release_${commands}_draw_lan`, { address, code, programId, leaseId }),
+            );
             if (answer.kind === 'saved') return finish(answer.revision);
             if (answer.kind !== 'released')
                 throw codedError('unexpected_answer', 'Координатор не подтвердил освобождение сверки.');

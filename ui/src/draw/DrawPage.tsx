@@ -1,9 +1,9 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
-import { useDrawApi } from '../client/draw';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/sections';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
@@ -19,9 +19,9 @@ import './draw.css';
 
 // The start order of one program: the saved list, the preparation of the next one, and its way to the web site.
 export function DrawPage(props: EditorProps) {
-    const { getDesktopDraw } = useDrawApi();
+    const invoke = useWorkspaceInvoker();
     const { id } = props.program;
-    const read = useCallback(() => getDesktopDraw(id), [getDesktopDraw, id]);
+    const read = useCallback(() => invoke('get_desktop_draw', { programId: id }), [invoke, id]);
     const draw = useLoad(read, 'Не удалось открыть стартовые листы.');
     if (draw.value && props.mode === 'handoff') return <SavedList {...props} saved={draw.value} />;
     if (draw.value) return <DrawWorkspace {...props} draw={draw} saved={draw.value} />;
@@ -58,7 +58,8 @@ interface Props extends EditorProps {
 }
 
 function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange, draw, saved }: Props) {
-    const { getDesktopDraw, previewDesktopDraw, saveDesktopDraw } = useDrawApi();
+    const invoke = useWorkspaceInvoker();
+    const programId = program.id;
     const { timezone } = roster.competition;
     const previewAction = useAction();
     const saveAction = useAction({ onBusyChange: onSavingChange });
@@ -66,7 +67,8 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
     const [manualOrder, setManualOrder] = useState<string[] | null>(null);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
     const [justSaved, setJustSaved] = useState(false);
-    const confirmed = useConfirmedStarts().confirmed.get(program.id);
+    const { role, ...receiving } = useConfirmedStarts();
+    const confirmed = receiving.confirmed.get(program.id);
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
@@ -100,16 +102,19 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
         discardPreview();
         void previewAction.run(
             { status: 'Готовим предпросмотр…', failure: explain('Не удалось подготовить предпросмотр.') },
-            async () =>
-                setPreview(await previewDesktopDraw(program.id, makeProposal(texts, saved, program, manualOrder))),
+            async () => {
+                const proposal = makeProposal(texts, saved, program, manualOrder);
+                setPreview(await invoke('preview_desktop_draw', { programId, proposal }));
+            },
         );
     }
 
-    function save(preview: DrawPreview, reason: string | null, replaceConfirmed: boolean) {
+    function save({ proposal, token }: DrawPreview, reason: string | null, replaceConfirmed: boolean) {
         void saveAction.run(
             { status: 'Сохраняем…', failure: explain('Не удалось сохранить стартовый лист.') },
             async () => {
-                draw.replace(await saveDesktopDraw(program.id, preview, reason, replaceConfirmed));
+                const order = { programId, proposal, token, reason, replaceConfirmed };
+                draw.replace(await invoke('save_desktop_draw', order));
                 setPreview(null);
                 setTyped(null);
                 setManualOrder(null);
@@ -119,7 +124,7 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
     }
 
     async function refresh() {
-        const newest = await getDesktopDraw(program.id);
+        const newest = await invoke('get_desktop_draw', { programId });
         draw.replace(newest);
         return newest.revision;
     }
@@ -188,8 +193,9 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         onBusyChange={onSavingChange}
                     />
                 )}
-                {mode === 'local' && (
+                {role && (role.mayCoordinate || role.mayFollow) && (
                     <LanDrawPanel
+                        role={role}
                         roster={roster}
                         program={program}
                         saved={saved}

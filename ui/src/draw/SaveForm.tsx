@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { ActionProblem, type Action } from '../client/useAction';
+import { ReasonFields } from '../controls/ReasonFields';
 
 interface Props {
     replaces: boolean; // a start list is in force already
@@ -23,27 +24,16 @@ export function SaveForm({ replaces, disabled, action, onSubmit, onCancel }: Pro
             }}
         >
             {replaces && (
-                <fieldset disabled={disabled}>
-                    <legend>Замена действующего стартового листа</legend>
-                    <label>
-                        Причина новой редакции
-                        <textarea
-                            rows={3}
-                            required
-                            maxLength={500}
-                            value={typedReason}
-                            onChange={(event) => setTypedReason(event.target.value)}
-                        />
-                    </label>
-                    <label className="draw-confirmation">
-                        <input
-                            type="checkbox"
-                            checked={confirmed}
-                            onChange={(event) => setConfirmed(event.target.checked)}
-                        />
-                        Подтверждаю замену действующего стартового листа
-                    </label>
-                </fieldset>
+                <ReasonFields
+                    legend="Замена действующего стартового листа"
+                    disabled={disabled}
+                    reasonLabel="Причина новой редакции"
+                    reason={typedReason}
+                    onReasonChange={setTypedReason}
+                    agreement="Подтверждаю замену действующего стартового листа"
+                    agreed={confirmed}
+                    onAgreedChange={setConfirmed}
+                />
             )}
             <ActionProblem action={action} />
             <div className="draw-actions">

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { parseCount } from '../base/decimals';
-import { useDrawApi } from '../client/draw';
 import type { SavedFileLocation } from '../client/records';
-import { useReportsApi } from '../client/reports';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { useWorkspaceInvoker } from '../client/workspace';
 
 interface Props {
     programId: string;
@@ -14,8 +13,7 @@ interface Props {
 
 // Writes a saved revision to a file that the organiser's web site takes.
 export function TransferFileForm({ programId, newest, disabled, onBusyChange }: Props) {
-    const { exportDesktopDraw } = useDrawApi();
-    const { openDesktopReportFolder } = useReportsApi();
+    const invoke = useWorkspaceInvoker();
     const action = useAction({ onBusyChange });
     const [typed, setTyped] = useState(String(newest));
     const [file, setFile] = useState<SavedFileLocation | null>(null);
@@ -30,7 +28,7 @@ export function TransferFileForm({ programId, newest, disabled, onBusyChange }: 
         setFile(null);
         void action.run(
             { status: 'Сохраняем файл передачи…', failure: 'Не удалось сохранить файл передачи.' },
-            async () => setFile(await exportDesktopDraw(programId, revision)),
+            async () => setFile(await invoke('export_desktop_draw', { programId, revision })),
         );
     }
 
@@ -86,7 +84,7 @@ export function TransferFileForm({ programId, newest, disabled, onBusyChange }: 
                                         status: 'Открываем папку выгрузок…',
                                         failure: 'Не удалось открыть папку выгрузок.',
                                     },
-                                    openDesktopReportFolder,
+                                    () => invoke('open_desktop_report_folder'),
                                 )
                             }
                         >

@@ -1,9 +1,9 @@
 import { useCallback, useId, useState } from 'react';
 import { parseCount } from '../base/decimals';
-import { useDrawApi } from '../client/draw';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
 import { intoView, useLaterFocus } from '../controls/focus';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
@@ -31,8 +31,8 @@ const actions = {
 
 // The start order of a program as the organiser's site has it, and the way of a saved order there.
 export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled, onBusyChange }: Props) {
-    const api = useDrawApi();
-    const read = useCallback(() => api.getManagedWebDrawCache(programId), [api, programId]);
+    const invoke = useWorkspaceInvoker();
+    const read = useCallback(() => invoke('get_managed_web_draw_cache', { programId }), [invoke, programId]);
     const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
     useReloadWhenShown(visible, stored.reload);
     const action = useAction({ onBusyChange });
@@ -73,13 +73,14 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
             action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
             return;
         }
-        if (await run('preview', () => api.previewManagedWebDraw(programId, revision))) leadTo(reviewId);
+        if (await run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision: revision })))
+            leadTo(reviewId);
     }
 
     async function confirm(view: ManagedWebDraw, attempt: WebDrawAttempt) {
         // Until the program tells otherwise, the site may have the decision.
         stored.replace({ ...view, review: view.review && { ...view.review, attempt } });
-        const confirmed = await run('confirm', () => api.confirmManagedWebDraw(programId, attempt));
+        const confirmed = await run('confirm', () => invoke('confirm_managed_web_draw', { programId, ...attempt }));
         if (!confirmed) return;
         setTypedRevision(null);
         setNotice('Решение принято сайтом. Локальные редакции сохранены.');
@@ -87,7 +88,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     }
 
     async function release() {
-        if (await run('release', () => api.releaseManagedWebDraw(programId))) leadTo(revisionId);
+        if (await run('release', () => invoke('release_managed_web_draw', { programId }))) leadTo(revisionId);
     }
 
     const view = stored.value;
@@ -121,7 +122,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                         type="button"
                         className="button-secondary"
                         disabled={busy || view.review !== null}
-                        onClick={() => void run('refresh', () => api.refreshManagedWebDraw(programId))}
+                        onClick={() => void run('refresh', () => invoke('refresh_managed_web_draw', { programId }))}
                     >
                         {statusOf('refresh') ?? 'Получить стартовый лист с сайта'}
                     </button>

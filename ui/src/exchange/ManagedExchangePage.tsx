@@ -1,5 +1,9 @@
 import { Fragment, useMemo, useState } from 'react';
 import type { Roster } from '../client/records';
+import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { ReceivingPanel } from '../coordination/ReceivingPanel';
+import type { LanAccess } from '../coordination/useOfficeRole';
+import { LanAccessPanel } from '../managed/LanAccessPanel';
 import { AutomaticReconciliationPanel } from './AutomaticReconciliationPanel';
 import { ManualReconciliationPanel } from './ManualReconciliationPanel';
 import type { ScoreDiscipline } from './reconciliation';
@@ -7,6 +11,7 @@ import { ScoreJournal } from './ScoreJournal';
 
 interface Props {
     roster: Roster;
+    access: LanAccess;
     visible: boolean;
     saving: boolean;
     deferred: boolean; // something outside the competition must not be disturbed by an exchange
@@ -18,8 +23,9 @@ interface Props {
 
 // The exchange of a copy on loan, under the right with which it was lent. It stays, hidden, while another section is shown.
 export function ManagedExchangePage(props: Props) {
-    const { roster, visible, saving, deferred, pending, onPendingChange, onSavingChange, onReceived } = props;
+    const { roster, access, visible, saving, deferred, pending, onPendingChange, onSavingChange, onReceived } = props;
     const { timezone } = roster.competition;
+    const { role, supported } = useConfirmedStarts();
     const [revision, setRevision] = useState(0); // another one: marks have arrived
     const disciplines = useMemo(() => {
         const ridden = new Set(roster.programs.map((program) => program.discipline));
@@ -30,6 +36,8 @@ export function ManagedExchangePage(props: Props) {
         return known.filter(([, isRidden]) => isRidden).map(([discipline]) => discipline);
     }, [roster]);
 
+    const blocked = saving || deferred || pending !== null;
+
     function receive(discipline: ScoreDiscipline) {
         if (discipline === 'dressage') setRevision((known) => known + 1);
         onReceived(discipline);
@@ -37,9 +45,11 @@ export function ManagedExchangePage(props: Props) {
 
     return (
         <>
+            <LanAccessPanel access={access} visible={visible} disabled={blocked} onBusyChange={onSavingChange} />
+            {role?.mayFollow && supported && <ReceivingPanel disabled={saving} />}
             <AutomaticReconciliationPanel
                 disciplines={disciplines}
-                blocked={saving || deferred || pending !== null}
+                blocked={blocked}
                 timezone={timezone}
                 onReceived={receive}
             />

@@ -18,7 +18,7 @@ export function DesktopApp() {
     const account = useAccount();
     const isAccountChanging = ['login', 'factor', 'logout'].includes(account.pending ?? '');
     const { concealed, unverified } = useAccessWatch(workspace, isAccountChanging, competitions.updateAccess);
-    const user = account.view.kind === 'connected' && account.view.secondFactorPassed ? account.view.name : null;
+    const user = account.view.kind === 'connected' && account.view.secondFactorPassed ? account.view : null;
     const access = workspace?.access;
     const showAccount = () => competitions.setView('account');
     useEffect(() => window.scrollTo(0, 0), [view]);
@@ -107,7 +107,8 @@ export function DesktopApp() {
                                 competitions={competitions}
                                 onAccountCompetitions={showAccountCompetitions}
                                 concealed={concealed}
-                                mayRenew={user !== null}
+                                channel={user?.channel ?? null}
+                                accountBusy={account.pending !== null}
                                 onLogin={showAccount}
                             />
                         ) : (
@@ -117,7 +118,6 @@ export function DesktopApp() {
                                 locked={busy}
                                 onLogin={showAccount}
                                 onImport={competitions.open}
-                                hasOperatorCode={(competitions.managed.value ?? []).length > 0}
                                 onPrepareManaged={(request) =>
                                     competitions.receiveAccess(() =>
                                         invokeCommand('prepare_managed_workspace', request),
@@ -162,13 +162,14 @@ export function DesktopApp() {
                                     saving={saving}
                                     onSavingChange={competitions.setSaving}
                                     onClose={competitions.close}
+                                    onManagedUpdated={competitions.addManaged}
                                     accessNotice={
                                         access && <ManagedAccessNotice access={access} unverified={unverified} />
                                     }
                                     handoffControls={
                                         access?.mode === 'handoff' && (
                                             <HandoffPanel
-                                                successor={user}
+                                                successor={user?.name ?? null}
                                                 locked={busy || saving || account.pending !== null}
                                                 onLogin={showAccount}
                                                 onAccept={competitions.acceptHandoff}

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { codedError, readErrorCode } from '../client/errors';
-import { prepareTimeZone, withWorkspaceEpoch } from '../client/invoke';
+import { invokeCommand, prepareTimeZone, withWorkspaceEpoch } from '../client/invoke';
 import type {
     ManagedAccessStatus,
     ManagedOperatorCodeStatus,
@@ -9,7 +9,6 @@ import type {
     WorkspaceSlotSummary,
 } from '../client/records';
 import { withoutNews } from '../client/news';
-import { closeWorkspace, listManagedWorkspaces, listWorkspaceSlots } from '../client/slots';
 import { useLoad } from '../client/useLoad';
 import { mayClose } from '../controls/unsaved';
 
@@ -32,10 +31,14 @@ export type OpenCompetition = (call: () => Promise<OpenedCompetition>) => Promis
 
 export type Competitions = ReturnType<typeof useCompetitions>;
 
+const listSlots = () => invokeCommand('list_workspace_slots');
+const listManaged = () => invokeCommand('list_managed_workspaces');
+const closeWorkspace = (epoch: string) => withWorkspaceEpoch(epoch)('lock_desktop_roster');
+
 // The competitions of this computer, and the one that is open: at most one at a time.
 export function useCompetitions() {
-    const slots = useLoad(listWorkspaceSlots, 'Не удалось открыть локальное хранилище.');
-    const managed = useLoad(listManagedWorkspaces, 'Не удалось прочитать список копий, подготовленных по аккаунту.');
+    const slots = useLoad(listSlots, 'Не удалось открыть локальное хранилище.');
+    const managed = useLoad(listManaged, 'Не удалось прочитать список копий, подготовленных по аккаунту.');
     const [workspace, setWorkspace] = useState<OpenedCompetition | null>(null);
     const [receipt, setReceipt] = useState<ManagedOperatorCodeStatus | null>(null);
     const [view, setView] = useState<View>('competitions');
@@ -71,7 +74,7 @@ export function useCompetitions() {
             if (workspace) throw codedError('workspace_busy', 'Состав уже открыт.');
             const opened = await call().catch(async (rejection: unknown) => {
                 // The copy may have turned out to be unavailable; the list must show it.
-                await listWorkspaceSlots().then(slots.replace, () => undefined);
+                await listSlots().then(slots.replace, () => undefined);
                 throw rejection;
             });
             await prepareTimeZone(opened.roster.competition.timezone);
@@ -90,13 +93,15 @@ export function useCompetitions() {
         setView('competitions');
     }
 
-    async function close() {
+    // `next` is the copy that is to be opened then.
+    async function close(next?: string) {
         if (!workspace || running.current || saving || !mayClose()) return;
         setNotice(null);
         try {
             await runLocalOperation(async () => {
                 await withoutNews(() => closeWorkspace(current.current?.epoch ?? workspace.epoch));
                 leave();
+                if (next) setSelection({ kind: 'managedOpen', slotId: next });
             });
         } catch (rejection) {
             const code = readErrorCode(rejection);
@@ -192,6 +197,7 @@ export function useCompetitions() {
         open,
         close,
         runLocalOperation,
+        addManaged,
         receiveAccess,
         finishReceipt,
         replaceManaged,

@@ -13,7 +13,7 @@ const format = new Intl.DateTimeFormat('ru-RU', {
 });
 
 // In the time zone of this computer: the access ends here, wherever the competition is.
-function Moment({ seconds }: { seconds: number }) {
+export function Moment({ seconds }: { seconds: number }) {
     const moment = new Date(seconds * 1000);
     return <time dateTime={moment.toISOString()}>{format.format(moment)}</time>;
 }

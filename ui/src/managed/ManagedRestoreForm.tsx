@@ -1,12 +1,11 @@
-import { useRef, useState, type FormEvent } from 'react';
+import { useState } from 'react';
+import { backupFileField, RestoreForm } from '../backup/RestoreForm';
 import { isOperatorCode, normalizeOperatorCode } from '../base/codes';
-import { findFileProblem, MAX_UPLOAD_BYTES, readFileBytes, type FileRule } from '../base/files';
+import { readFileBytes } from '../base/files';
 import { readErrorCode } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import type { ManagedOperatorCodeStatus, ManagedRestorePreview } from '../client/records';
-import { ActionProblem, ActionStatus, useAction, type Problem } from '../client/useAction';
-import { CodeInput } from '../controls/CodeInput';
-import { FilePicker } from '../controls/FilePicker';
+import { useAction, type Problem } from '../client/useAction';
 import { explainManaged } from './failures';
 
 interface Props {
@@ -17,14 +16,6 @@ interface Props {
     onCancel: () => void;
 }
 
-const backupFile: FileRule = {
-    extension: '.trevalon-managed-backup',
-    maxBytes: MAX_UPLOAD_BYTES,
-    wrongType: 'Выберите файл .trevalon-managed-backup.',
-    empty: 'Выбранный файл пуст.',
-    tooLarge: 'Резервная копия превышает 64 МиБ.',
-};
-
 const previewTexts: Record<ManagedRestorePreview['currentCopy'], string> = {
     same: 'Данные в резервной и текущей копиях совпадают.',
     different: 'Данные в текущей копии отличаются. В резервном файле могут отсутствовать более новые записи.',
@@ -32,10 +23,10 @@ const previewTexts: Record<ManagedRestorePreview['currentCopy'], string> = {
 };
 
 const failures: Record<string, Problem> = {
-    read_file: { text: 'Не удалось прочитать файл копии.', field: 'managed-backup-file' },
+    read_file: { text: 'Не удалось прочитать файл копии.', field: backupFileField },
     backup_invalid: {
         text: 'Не удалось проверить архив. Выберите управляемую копию, сохранённую для этого соревнования на этом компьютере.',
-        field: 'managed-backup-file',
+        field: backupFileField,
     },
     workspace_changed: { text: 'Состояние рабочей копии изменилось. Проверьте резервный файл ещё раз.' },
 };
@@ -46,41 +37,23 @@ const explainOther = explainManaged('Не удалось восстановит�
 // operator confirms what was found.
 export function ManagedRestoreForm({ slotId, locked, runOperation, onRestored, onCancel }: Props) {
     const action = useAction();
-    const file = useRef<HTMLInputElement>(null);
-    const code = useRef<HTMLInputElement>(null);
     const [preview, setPreview] = useState<ManagedRestorePreview | null>(null);
-    const disabled = locked || action.busy;
 
-    function forgetPreview() {
-        setPreview(null);
-        action.setProblem(null);
-    }
-
-    function explain(rejection: unknown) {
-        setPreview(null);
-        if (code.current) code.current.value = '';
-        return failures[readErrorCode(rejection) ?? ''] ?? explainOther(rejection);
-    }
-
-    function submit(event: FormEvent) {
-        event.preventDefault();
-        if (disabled) return;
-        const backup = file.current?.files?.[0];
-        const operatorCode = normalizeOperatorCode(code.current!.value);
-        const fileProblem = findFileProblem(backup, backupFile);
-        if (fileProblem) return action.setProblem({ text: fileProblem, field: 'managed-backup-file' });
-        if (!isOperatorCode(operatorCode)) {
-            const text = 'Введите личный код оператора целиком, с дефисами или без них.';
-            return action.setProblem({ text, field: 'managed-backup-code' });
-        }
+    // The code stays in its input for the confirmation.
+    function submit(backup: File, operatorCode: string, codeInput: HTMLInputElement) {
         const headers = { 'x-trevalon-slot-id': slotId, 'x-trevalon-operator-code': operatorCode };
+        const explain = (rejection: unknown) => {
+            setPreview(null);
+            codeInput.value = '';
+            return failures[readErrorCode(rejection) ?? ''] ?? explainOther(rejection);
+        };
         const check = async () =>
             setPreview(
-                await invokeCommand('preview_managed_workspace_restore', await readFileBytes(backup!), { headers }),
+                await invokeCommand('preview_managed_workspace_restore', await readFileBytes(backup), { headers }),
             );
         const restore = async ({ confirmation }: ManagedRestorePreview) =>
             onRestored(
-                await invokeCommand('restore_managed_workspace_backup', await readFileBytes(backup!), {
+                await invokeCommand('restore_managed_workspace_backup', await readFileBytes(backup), {
                     headers: { ...headers, 'x-trevalon-restore-confirmation': confirmation },
                 }),
             );
@@ -89,47 +62,27 @@ export function ManagedRestoreForm({ slotId, locked, runOperation, onRestored, o
     }
 
     return (
-        <form className="card roster-form" noValidate onSubmit={submit}>
-            <h3>Восстановление управляемой копии</h3>
+        <RestoreForm
+            title="Восстановление управляемой копии"
+            fileLabel="Файл управляемой копии (.trevalon-managed-backup)"
+            extension=".trevalon-managed-backup"
+            codeLabel="Личный код оператора"
+            readCode={normalizeOperatorCode}
+            isCode={isOperatorCode}
+            autoCapitalize="characters"
+            wrongCode="Введите личный код оператора целиком, с дефисами или без них."
+            submitLabel={preview ? 'Подтвердить и восстановить' : 'Проверить резервный файл'}
+            action={action}
+            locked={locked}
+            onChange={() => setPreview(null)}
+            onSubmit={submit}
+            onCancel={onCancel}
+            outcome={preview && <p role="status">{previewTexts[preview.currentCopy]}</p>}
+        >
             <p>
                 Выберите резервный файл, сохранённый в этой установке. В списке появится восстановленная копия. Файлы
                 текущей копии сохранятся на компьютере.
             </p>
-            <label htmlFor="managed-backup-file">Файл управляемой копии (.trevalon-managed-backup)</label>
-            <FilePicker
-                {...action.field('managed-backup-file')}
-                ref={file}
-                accept=".trevalon-managed-backup"
-                disabled={disabled}
-                onChange={forgetPreview}
-            />
-            <label htmlFor="managed-backup-code">Личный код оператора</label>
-            <CodeInput
-                {...action.field('managed-backup-code')}
-                ref={code}
-                autoCapitalize="characters"
-                disabled={disabled}
-                onChange={forgetPreview}
-            />
-            {preview && (
-                <p role="status" id="managed-backup-preview">
-                    {previewTexts[preview.currentCopy]}
-                </p>
-            )}
-            <ActionStatus action={action} />
-            <ActionProblem action={action} />
-            <div className="draw-actions">
-                <button
-                    type="submit"
-                    disabled={disabled}
-                    aria-describedby={preview ? 'managed-backup-preview' : undefined}
-                >
-                    {preview ? 'Подтвердить и восстановить' : 'Проверить резервный файл'}
-                </button>
-                <button type="button" className="button-secondary" disabled={disabled} onClick={onCancel}>
-                    Вернуться
-                </button>
-            </div>
-        </form>
+        </RestoreForm>
     );
 }

@@ -4,15 +4,15 @@ import { codedError } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
-import { takeFocus } from '../controls/focus';
-import { explainManaged } from './failures';
+import { intoView } from '../controls/focus';
+import { useCopying } from '../controls/useCopying';
+import { explainManaged, unavailable } from './failures';
 import './managed.css';
 
 interface Props {
     label: string; // of the button that submits
     locked: boolean;
     allowNew?: boolean; // the operator may have no code yet
-    hasCode?: boolean; // then: probably has one all the same, and a further one would be refused
     previousCode?: boolean; // the code of the operator before is needed too
     hint?: string;
     fallback: string; // for failures without a text of their own
@@ -27,18 +27,17 @@ export function OperatorCodeForm(props: Props) {
     const [codeId, previousId, hintId] = [`${id}-code`, `${id}-previous`, `${id}-hint`];
     const codeInput = useRef<HTMLInputElement>(null);
     const previousInput = useRef<HTMLInputElement>(null);
-    const generatedInput = useRef<HTMLInputElement>(null);
-    const [isKnown, setKnown] = useState(!allowNew || (props.hasCode ?? false));
+    const [isKnown, setKnown] = useState(!allowNew);
     const [generated, setGenerated] = useState<string | null>(null);
     const [isKept, setKept] = useState(false);
-    const [copyStatus, setCopyStatus] = useState<string | null>(null);
+    const copying = useCopying();
     const disabled = locked || action.busy;
     const forgetProblem = () => action.setProblem(null);
 
     function forgetGenerated() {
         setGenerated(null);
         setKept(false);
-        setCopyStatus(null);
+        copying.forgetNotice();
         forgetProblem();
     }
 
@@ -51,16 +50,6 @@ export function OperatorCodeForm(props: Props) {
             if (!isOperatorCode(code)) throw codedError('unexpected_answer');
             setGenerated(code);
         });
-    }
-
-    async function copy() {
-        try {
-            await navigator.clipboard.writeText(generated!);
-            setCopyStatus('Код скопирован.');
-        } catch {
-            takeFocus(generatedInput.current!);
-            setCopyStatus('Код выделен. Нажмите Ctrl+C, чтобы скопировать его.');
-        }
     }
 
     function submit(event: FormEvent) {
@@ -114,6 +103,11 @@ export function OperatorCodeForm(props: Props) {
                     У меня уже есть личный код оператора на этом компьютере
                 </label>
             )}
+            {!isKnown && (
+                <p className="muted">
+                    Код один для всех ваших соревнований на этом компьютере. Если он у вас уже есть, новый не подойдёт.
+                </p>
+            )}
             {isKnown && (
                 <label>
                     Личный код оператора
@@ -136,18 +130,18 @@ export function OperatorCodeForm(props: Props) {
                     <label htmlFor={`${id}-generated`}>Новый личный код оператора</label>
                     <div className="managed-generated-code">
                         <input
-                            ref={generatedInput}
+                            ref={copying.input}
                             id={`${id}-generated`}
                             readOnly
                             disabled={disabled}
                             value={generated}
                             onFocus={(event) => event.target.select()}
                         />
-                        <button type="button" className="button-secondary" disabled={disabled} onClick={copy}>
+                        <button type="button" className="button-secondary" disabled={disabled} onClick={copying.copy}>
                             Скопировать код
                         </button>
                     </div>
-                    {copyStatus && <p role="status">{copyStatus}</p>}
+                    {copying.notice && <p role="status">{copying.notice}</p>}
                     <p>Сохраните код до продолжения. Он понадобится для открытия копии на этом компьютере.</p>
                     <label className="managed-check">
                         <input
@@ -168,6 +162,12 @@ export function OperatorCodeForm(props: Props) {
             </button>
             <ActionStatus action={action} />
             <ActionProblem action={action} />
+            {allowNew && action.problem?.text === unavailable && (
+                <p ref={intoView}>
+                    Если связь с сайтом есть, повторять не нужно: эта программа не готовит соревнования по аккаунту.
+                    Получите пакет и код переноса.
+                </p>
+            )}
         </form>
     );
 }

@@ -1,5 +1,6 @@
 import { readAccountCode } from '../account/useAccount';
 
+export const unavailable = 'Не удалось проверить доступ. Подключитесь к сайту и повторите.';
 const signIn = 'Войдите в кабинет и подтвердите второй фактор.';
 
 const failures: Record<string, string> = {
@@ -14,7 +15,7 @@ const failures: Record<string, string> = {
     unavailable: 'Сайт сейчас недоступен. Проверьте подключение и повторите.',
     managed_access_denied:
         'Не удалось подтвердить права. Проверьте, что в кабинете открыт нужный аккаунт с подтверждённым вторым фактором.',
-    managed_access_unavailable: 'Не удалось проверить доступ. Подключитесь к сайту и повторите.',
+    managed_access_unavailable: unavailable,
     managed_operator_code_invalid: 'Не удалось подтвердить код оператора для этой копии.',
     managed_grant_expired: 'Срок доступа истёк. Войдите в кабинет и обновите разрешение для этой копии.',
 };

@@ -1,9 +1,10 @@
 import { useId, useState } from 'react';
+import { readBlobAsBase64 } from '../base/files';
 import { formatDay } from '../base/times';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '../client/records';
-import { useReportsApi, type ReportKind } from '../client/reports';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { useWorkspaceInvoker } from '../client/workspace';
 import { Choice } from '../controls/Choice';
 import { intoView } from '../controls/focus';
 import { buildReportXlsx } from './buildReportXlsx';
@@ -19,7 +20,7 @@ interface Props {
     onSavingChange: (saving: boolean) => void;
 }
 
-const documents: Record<ReportKind, { label: string; ofProgram?: true; ofClass?: true }> = {
+const documents: Record<ReportSelection['kind'], { label: string; ofProgram?: true; ofClass?: true }> = {
     master_list: { label: 'Мастер-лист' },
     start_list: { label: 'Стартовый лист', ofProgram: true },
     coordinator_start_list: { label: 'Подтверждённый стартовый лист', ofProgram: true },
@@ -30,7 +31,7 @@ const documents: Record<ReportKind, { label: string; ofProgram?: true; ofClass?:
 // The documents of the competition office: chosen, looked at, and saved as files exactly as they were looked at.
 export function ReportsPage(props: Props) {
     const { roster, coordinatorPrograms, coordinatorProgramId, onBack, onSavingChange } = props;
-    const api = useReportsApi();
+    const invoke = useWorkspaceInvoker();
     const action = useAction({ onBusyChange: onSavingChange });
     const [selection, setSelection] = useState<ReportSelection>(
         coordinatorProgramId === undefined
@@ -74,7 +75,7 @@ export function ReportsPage(props: Props) {
         setFile(null);
         void action.run(
             { status: 'Подготавливаем предпросмотр…', failure: explain('Не удалось подготовить предпросмотр.') },
-            async () => setPreview(await api.prepareDesktopReport(selection)),
+            async () => setPreview(await invoke('prepare_desktop_report', { selection })),
         );
     }
 
@@ -88,16 +89,21 @@ export function ReportsPage(props: Props) {
 
     const saveXlsx = () =>
         save('Сохраняем XLSX…', async ({ model, token }) =>
-            api.saveDesktopReportXlsx(selection, token, await buildReportXlsx(model)),
+            invoke('save_desktop_report_xlsx', {
+                selection,
+                token,
+                bytesBase64: await readBlobAsBase64(await buildReportXlsx(model)),
+            }),
         );
 
     // The program prints the preview from this page.
-    const savePdf = () => save('Сохраняем PDF…', ({ token }) => api.saveDesktopReportPdf(selection, token));
+    const savePdf = () =>
+        save('Сохраняем PDF…', ({ token }) => invoke('save_desktop_report_pdf', { selection, token }));
 
     const openFolder = () =>
         void action.run(
             { status: 'Открываем папку выгрузок…', failure: explain('Не удалось открыть папку выгрузок.') },
-            api.openDesktopReportFolder,
+            () => invoke('open_desktop_report_folder'),
         );
 
     return (
@@ -132,7 +138,7 @@ export function ReportsPage(props: Props) {
                                     value={selection.kind}
                                     onChange={(event) =>
                                         select({
-                                            kind: event.target.value as ReportKind,
+                                            kind: event.target.value as ReportSelection['kind'],
                                             programId: null,
                                             classId: null,
                                         })

@@ -2,7 +2,6 @@ import { useId, useState, type FormEvent } from 'react';
 import { asTyped, formatDecimal, toThousandths } from '../base/decimals';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { JumpingSetup, ResultsView } from '../client/records';
-import type { JumpingTiming } from '../client/results';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { Choice } from '../controls/Choice';
 import { DecimalInput } from './NumberInputs';
@@ -14,7 +13,11 @@ interface Props {
     busy: boolean;
     onBusyChange: (busy: boolean) => void;
     // Replaces the norms of this revision, and answers the new ones.
-    configure: (revision: number, timing: JumpingTiming, timeAllowed: string[]) => Promise<JumpingSetup | null>;
+    configure: (
+        revision: number,
+        timing: JumpingSetup['timing'],
+        timeAllowed: string[],
+    ) => Promise<JumpingSetup | null>;
     refresh: () => Promise<void>;
 }
 

@@ -1,7 +1,12 @@
 import { formatDecimal } from '../base/decimals';
 import type { ResultInput, ResultProfile } from '../client/records';
-import type { DressageInput, JumpingInput } from '../client/results';
-import { dressageDecisions, dressageReasons, jumpingDecisions } from './protocolInput';
+import {
+    dressageDecisions,
+    dressageReasons,
+    jumpingDecisions,
+    type DressageInput,
+    type JumpingInput,
+} from './protocolInput';
 
 interface Props {
     input: ResultInput;

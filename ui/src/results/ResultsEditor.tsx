@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import type { ResultRow, ResultSaveCommand } from '../client/records';
-import { useResultsApi, type JumpingTiming } from '../client/results';
+import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/sections';
 import { useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
@@ -17,8 +17,10 @@ import './results.css';
 export function ResultsEditor(props: EditorProps) {
     const { roster, program, visible, saving, onSavingChange, mode, cloudScoreRevision, reconciling = false } = props;
     const readOnly = mode === 'handoff';
-    const api = useResultsApi();
-    const read = useCallback(() => api.getDesktopResults(program.id), [api, program.id, cloudScoreRevision]);
+    const programId = program.id;
+    const invoke = useWorkspaceInvoker();
+    const load = useCallback(() => invoke('get_desktop_results', { programId }), [invoke, programId]);
+    const read = useCallback(() => load(), [load, cloudScoreRevision]);
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
     const { value: state, failure } = results;
     const [selected, setSelected] = useState<string>();
@@ -58,9 +60,14 @@ export function ResultsEditor(props: EditorProps) {
         });
     }
 
-    async function configure(revision: number, timing: JumpingTiming, timeAllowed: string[]) {
+    async function configure(expectedRevision: number, timing: JumpingSetup['timing'], timeAllowed: string[]) {
         setStatus(null);
-        const configured = await api.configureDesktopJumping(program.id, revision, timing, timeAllowed);
+        const configured = await invoke('configure_desktop_jumping', {
+            programId,
+            expectedRevision,
+            timing,
+            timeAllowed,
+        });
         results.replace(configured);
         setStatus('Нормы времени сохранены.');
         focusPair(configured.rows[0]);
@@ -76,7 +83,7 @@ export function ResultsEditor(props: EditorProps) {
         if (!hasGaps) goOn();
         const focused = document.activeElement;
         try {
-            const saved = await api.saveDesktopResult(program.id, performanceId, command);
+            const saved = await invoke('save_desktop_result', { programId, performanceId, command });
             results.replace(saved);
             setStatus(
                 command.paperConfirmed
@@ -91,7 +98,7 @@ export function ResultsEditor(props: EditorProps) {
         }
     }
 
-    const refresh = async () => results.replace(await api.getDesktopResults(program.id));
+    const refresh = async () => results.replace(await load());
 
     useReloadWhenShown(visible, results.reload); // the order of the starts may be another one
 
@@ -120,9 +127,9 @@ export function ResultsEditor(props: EditorProps) {
             }
             onLeave={() => focusPair(row)}
             submit={(command, hasGaps) => submit(row, command, hasGaps)}
-            history={() => api.getDesktopResultHistory(program.id, row.performanceId)}
+            history={() => invoke('get_desktop_result_history', { programId, performanceId: row.performanceId })}
             latest={async () => {
-                const { rows, jumpingSetup } = await api.getDesktopResults(program.id);
+                const { rows, jumpingSetup } = await load();
                 const latest = rows.find(({ performanceId }) => performanceId === row.performanceId);
                 return { current: latest?.current ?? null, setup: jumpingSetup };
             }}

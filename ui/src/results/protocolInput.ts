@@ -11,7 +11,9 @@ import type {
     ResultsView,
     SavedResult,
 } from '../client/records';
-import type { JumpingInput } from '../client/results';
+
+export type DressageInput = Extract<ResultInput, { discipline: 'dressage' }>;
+export type JumpingInput = Extract<ResultInput, { discipline: 'show_jumping' }>;
 
 type DressageDecision = DressageRecord['disposition'];
 type JumpingDecision = NonNullable<JumpingInput['decision']>['disposition'];

@@ -1,7 +1,8 @@
-import { useState, type FormEvent } from 'react';
-import { isTransferCode } from '../base/codes';
+import { useState, type ReactNode } from 'react';
+import { isOperatorCode, isTransferCode, normalizeOperatorCode } from '../base/codes';
+import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { RosterUpdateBlocker, RosterUpdatePreview, SavedFileLocation } from '../client/records';
-import { ActionProblem, useAction } from '../client/useAction';
+import { ActionProblem, useAction, type Action } from '../client/useAction';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
 import { CodeInput } from '../controls/CodeInput';
@@ -28,17 +29,24 @@ const blockerTexts: Record<RosterUpdateBlocker['kind'], string> = {
     no_additions: 'В выгрузке нет новых заявок или зачётов для переноса.',
 };
 
-interface Props extends Pick<PageProps, 'saving' | 'onSavingChange'> {
-    previewOnly: boolean; // no copy can be saved
+interface Props extends Pick<PageProps, 'saving' | 'onSavingChange' | 'onClose' | 'onManagedUpdated'> {
+    isManaged: boolean; // a copy on loan gets its newer roster from the site; a file is only compared with it
+}
+
+interface Compared {
+    preview: RosterUpdatePreview;
+    packageText?: string; // of the chosen file; none when the export came from the site
 }
 
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
-export function RosterUpdatePanel({ previewOnly, saving, onSavingChange }: Props) {
+export function RosterUpdatePanel(props: Props) {
+    const { isManaged, saving, onSavingChange, onClose, onManagedUpdated } = props;
     const invoke = useWorkspaceInvoker();
     const action = useAction({ onBusyChange: onSavingChange });
-    const [compared, setCompared] = useState<{ packageText: string; preview: RosterUpdatePreview }>();
+    const [compared, setCompared] = useState<Compared>();
     const [saved, setSaved] = useState<SavedFileLocation>();
+    const [successor, setSuccessor] = useState<string>(); // the copy on loan with the newer roster
 
     function clear() {
         setCompared(undefined);
@@ -51,76 +59,128 @@ export function RosterUpdatePanel({ previewOnly, saving, onSavingChange }: Props
         setCompared({ packageText, preview });
     }
 
-    function save(event: FormEvent<HTMLFormElement>) {
-        event.preventDefault();
-        if (!compared || saving) return;
-        const transferCode = String(new FormData(event.currentTarget).get('code')).trim();
-        event.currentTarget.reset();
+    function checkSite() {
+        clear();
+        const texts = {
+            status: 'Проверяем обновление…',
+            failure: 'Не удалось получить состав. Проверьте подключение и вход в кабинет.',
+        };
+        void action.run(texts, async () => setCompared({ preview: await invoke('prepare_managed_roster_update') }));
+    }
+
+    function apply(token: string, typedCode: string) {
+        const operatorCode = normalizeOperatorCode(typedCode);
+        if (!isOperatorCode(operatorCode)) {
+            const text = 'Вставьте личный код оператора целиком, с дефисами или без них.';
+            return action.setProblem({ text, field: 'update-code' });
+        }
+        const failure = (rejection: unknown) => {
+            if (readErrorCode(rejection) !== 'roster_conflict')
+                return readErrorMessage(rejection, 'Не удалось сохранить обновлённый состав.');
+            setCompared(undefined);
+            return 'Состав или результаты изменились. Проверьте обновление на сайте ещё раз.';
+        };
+        void action.run({ status: 'Сохраняем новую копию…', failure }, async () => {
+            const { slotId } = await invoke('apply_managed_roster_update', { token, operatorCode });
+            onManagedUpdated(slotId);
+            setSuccessor(slotId);
+        });
+    }
+
+    function save(packageText: string, token: string, typedCode: string) {
+        const transferCode = typedCode.trim();
         setSaved(undefined);
         if (!isTransferCode(transferCode)) {
             return action.setProblem({ text: 'Укажите полный код свежей выгрузки.', field: 'update-code' });
         }
-        const { packageText, preview } = compared;
         void action.run({ failure: 'Не удалось сохранить обновление. Сравните выгрузки заново.' }, async () =>
-            setSaved(await invoke('export_desktop_roster_update', { packageText, transferCode, token: preview.token })),
+            setSaved(await invoke('export_desktop_roster_update', { packageText, transferCode, token })),
         );
     }
 
-    const preview = compared?.preview;
-    const blockers = new Set(preview?.blockers.map(({ kind }) => kind));
+    function renderNextStep({ preview, packageText }: Compared) {
+        const { addedEntries, addedClasses, token } = preview;
+        const blockers = new Set(preview.blockers.map(({ kind }) => kind));
+        const added = `Новых заявок — ${addedEntries}, новых зачётов — ${addedClasses}.`;
+        if (blockers.size > 0) {
+            return (
+                <section className="roster-update" aria-label="Проверка обновления">
+                    <h3>Обновление недоступно</h3>
+                    <ul>
+                        {[...blockers].map((kind) => (
+                            <li key={kind}>{blockerTexts[kind]}</li>
+                        ))}
+                    </ul>
+                </section>
+            );
+        }
+        if (packageText === undefined && !successor) {
+            return (
+                <UpdateForm
+                    title="Применить обновлённый состав"
+                    codeLabel="Личный код оператора"
+                    submitLabel={action.status ?? 'Применить обновление'}
+                    action={action}
+                    disabled={saving}
+                    onSubmit={(code) => apply(token, code)}
+                >
+                    <p>
+                        {added} Сохранённые старты, оценки, протоколы и их история будут перенесены. Исходная копия
+                        сохранится.
+                    </p>
+                </UpdateForm>
+            );
+        }
+        if (packageText === undefined || isManaged) {
+            return (
+                <section className="roster-update" aria-label="Проверка обновления">
+                    <h3>Выгрузка совместима</h3>
+                    <p>{added} Здесь доступен предпросмотр изменений.</p>
+                </section>
+            );
+        }
+        return (
+            <UpdateForm
+                title="Подготовить обновлённый состав"
+                codeLabel="Код свежей выгрузки"
+                submitLabel="Сохранить обновлённую копию"
+                action={action}
+                disabled={saving}
+                done={saved !== undefined}
+                onSubmit={(code) => save(packageText, token, code)}
+            >
+                <p>
+                    Будет сохранена отдельная зашифрованная копия. В неё войдут новые заявки и зачёты, прежние старты и
+                    сохранённые результаты. Откройте копию в пустом рабочем профиле с кодом свежей выгрузки.
+                </p>
+                <p>{added}</p>
+            </UpdateForm>
+        );
+    }
+
     return (
         <>
+            {isManaged && (
+                <section className="card" aria-label="Обновление с сайта">
+                    <button type="button" disabled={saving || successor !== undefined} onClick={checkSite}>
+                        {!compared && action.status ? action.status : 'Проверить обновление на сайте'}
+                    </button>
+                </section>
+            )}
             <RosterForm
                 mode="compare"
-                locked={saving}
+                locked={saving || successor !== undefined}
                 onCompare={compare}
                 onClear={clear}
                 onBusyChange={onSavingChange}
             />
-            {preview && (
+            {compared && (
                 <>
                     <p role="status" tabIndex={-1} ref={leadTo}>
-                        {hasChanges(preview.comparison) ? 'В выгрузках есть различия.' : 'Состав совпадает.'}
+                        {hasChanges(compared.preview.comparison) ? 'В выгрузках есть различия.' : 'Состав совпадает.'}
                     </p>
-                    <RosterComparisonCard comparison={preview.comparison}>
-                        {blockers.size > 0 ? (
-                            <section className="roster-update" aria-label="Проверка обновления">
-                                <h3>Обновление недоступно</h3>
-                                <ul>
-                                    {[...blockers].map((kind) => (
-                                        <li key={kind}>{blockerTexts[kind]}</li>
-                                    ))}
-                                </ul>
-                            </section>
-                        ) : previewOnly ? (
-                            <section className="roster-update" aria-label="Проверка обновления">
-                                <h3>Выгрузка совместима</h3>
-                                <p>
-                                    Новых заявок — {preview.addedEntries}, новых зачётов — {preview.addedClasses}. Здесь
-                                    доступен предпросмотр изменений.
-                                </p>
-                            </section>
-                        ) : (
-                            <form className="roster-form roster-update" aria-labelledby="update-title" onSubmit={save}>
-                                <h3 id="update-title">Подготовить обновлённый состав</h3>
-                                <p>
-                                    Будет сохранена отдельная зашифрованная копия. В неё войдут новые заявки и зачёты,
-                                    прежние старты и сохранённые результаты. Откройте копию в пустом рабочем профиле с
-                                    кодом свежей выгрузки.
-                                </p>
-                                <p>
-                                    Новых заявок — {preview.addedEntries}, новых зачётов — {preview.addedClasses}.
-                                </p>
-                                <label htmlFor="update-code">Код свежей выгрузки</label>
-                                <CodeInput {...action.field('update-code')} name="code" disabled={saving} />
-                                <label className="roster-confirmation">
-                                    <input type="checkbox" required disabled={saving} /> Сверил изменения состава.
-                                </label>
-                                <button type="submit" disabled={saving || saved !== undefined}>
-                                    Сохранить обновлённую копию
-                                </button>
-                            </form>
-                        )}
+                    <RosterComparisonCard comparison={compared.preview.comparison}>
+                        {renderNextStep(compared)}
                         {saved && (
                             <p role="status" tabIndex={-1} ref={leadTo}>
                                 Сохранена копия <strong>{saved.filename}</strong> в папке {saved.directory}.
@@ -130,6 +190,54 @@ export function RosterUpdatePanel({ previewOnly, saving, onSavingChange }: Props
                 </>
             )}
             <ActionProblem action={action} />
+            {successor && (
+                <section className="card" tabIndex={-1} ref={leadTo}>
+                    <p role="status">Обновлённый состав сохранён на этом компьютере.</p>
+                    <button type="button" disabled={saving} onClick={() => onClose(successor)}>
+                        Закрыть текущий состав и перейти к новой копии
+                    </button>
+                </section>
+            )}
         </>
+    );
+}
+
+interface UpdateFormProps {
+    title: string;
+    codeLabel: string;
+    submitLabel: string;
+    action: Action;
+    disabled: boolean;
+    done?: boolean;
+    onSubmit: (code: string) => void;
+    children: ReactNode;
+}
+
+// The code under which the update is saved, and the word of whoever has looked at the changes. Neither stays in the form.
+function UpdateForm(props: UpdateFormProps) {
+    const { title, codeLabel, submitLabel, action, disabled, done = false, onSubmit, children } = props;
+    return (
+        <form
+            className="roster-form roster-update"
+            aria-labelledby="update-title"
+            onSubmit={(event) => {
+                event.preventDefault();
+                if (disabled) return;
+                const code = String(new FormData(event.currentTarget).get('code'));
+                event.currentTarget.reset();
+                onSubmit(code);
+            }}
+        >
+            <h3 id="update-title">{title}</h3>
+            {children}
+            <label htmlFor="update-code">{codeLabel}</label>
+            <CodeInput {...action.field('update-code')} name="code" disabled={disabled} />
+            <label className="roster-confirmation">
+                <input type="checkbox" required disabled={disabled} /> Сверил изменения состава.
+            </label>
+            <button type="submit" disabled={disabled || done}>
+                {submitLabel}
+            </button>
+        </form>
     );
 }

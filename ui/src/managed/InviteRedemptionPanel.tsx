@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import { isInvitationCode } from '../base/codes';
+import { CodeInput } from '../controls/CodeInput';
+import '../coordination/coordination.css';
+import { OperatorCodeForm } from './OperatorCodeForm';
+
+interface Props {
+    authorized: boolean; // somebody is signed in, with the second factor passed
+    locked: boolean;
+    onLogin: () => void;
+    onRedeem: (code: string, operatorCode: string) => Promise<void>;
+}
+
+// Prepares the copy to which the operator of another computer has invited this one.
+export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }: Props) {
+    const [typed, setTyped] = useState('');
+    const code = typed.trim();
+    return (
+        <details className="card lan-details">
+            <summary>Принять приглашение для локальной сети</summary>
+            {authorized ? (
+                <div className="draw-controls">
+                    <p>Введите код приглашения от оператора первого компьютера и личный код этой установки.</p>
+                    <label>
+                        Код полученного приглашения
+                        <CodeInput
+                            maxLength={64}
+                            disabled={locked}
+                            value={typed}
+                            onChange={(event) => setTyped(event.target.value)}
+                        />
+                    </label>
+                    <OperatorCodeForm
+                        allowNew
+                        label="Принять приглашение"
+                        locked={locked || !isInvitationCode(code)}
+                        fallback="Не удалось принять приглашение. Проверьте код, срок и канал кабинета."
+                        onSubmit={async (operatorCode) => {
+                            await onRedeem(code, operatorCode);
+                            setTyped('');
+                        }}
+                    />
+                </div>
+            ) : (
+                <div className="draw-controls">
+                    <p>Войдите в кабинет и подтвердите второй фактор, чтобы принять приглашение.</p>
+                    <button type="button" className="button-secondary" disabled={locked} onClick={onLogin}>
+                        Открыть кабинет
+                    </button>
+                </div>
+            )}
+        </details>
+    );
+}
