@@ -204,6 +204,7 @@ Result<std::string> Run::answer(std::string_view text)
         return given->second;
     if (!is_pull || m_given_orders.size() == most_given_orders)
         m_given_orders.clear();
+    TRY(m_admission.check(LanMode::host)); // it may have ended while others were answered
     auto step = TRY(m_competition.open_step());
     auto reply = write_answer(TRY(m_endpoint.mode == DrawLanMode::Relay ? answer_as_relay(step, request) : answer_from(step, request)));
     if (is_pull)

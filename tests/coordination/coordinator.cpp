@@ -79,6 +79,31 @@ TEST_F(Coordinator, ConfirmsForOthersUntilItStops)
     EXPECT_EQ(describe(client.send(partner(next), { DrawLanRequest::Preview { candidate } })), "saved");
 }
 
+TEST_F(Coordinator, ConfirmsNothingOnceItsRightHasEnded)
+{
+    std::atomic<bool> has_right { true };
+    std::atomic<bool> ends { false };
+    DrawAdmission const admission {
+        .check = [&](LanMode) -> Result<> { return has_right ? Result<> {} : fail(ErrorCode::managed_access_denied); },
+        // While a request waits for its turn.
+        .meet = [&](LanSession&, LanMode) -> Result<DrawAdmission::Check, LanError> {
+            return [&]() -> Result<> {
+                has_right = !ends;
+                return {};
+            };
+        },
+    };
+    auto const endpoint = coordinator.start(handle(), address, {}, {}, admission).value();
+    DrawLanClient client;
+    auto const candidate = anna.draw(anna.morning, 'a');
+    auto const preview = client.send(partner(endpoint), { DrawLanRequest::Preview { candidate } }).value();
+    ends = true;
+    auto const& lease_id = std::get<LanDrawResponse::Preview>(preview.kind).lease_id;
+    EXPECT_EQ(describe(client.send(partner(endpoint), { DrawLanRequest::Confirm { candidate, lease_id, "причина" } })), "managed_access_denied");
+    auto file = open_workspace_database(database).value();
+    EXPECT_EQ(query_one_row(file, "SELECT count(*) FROM local_draw_lan_receipt", {}, &Row::column_i64).value(), 0);
+}
+
 TEST_F(Coordinator, ListensToNobodyElse)
 {
     auto const endpoint = start();
