@@ -197,14 +197,15 @@ Result<ManagedWebDraw> ManagedDrawExchange::release() const
     });
 }
 
-// The answer to a request that was made under the hold, which ends before.
+// Ends the hold before the service is asked.
 Result<json::Value> ManagedDrawExchange::ask(ManagedHold hold, Request request) const
 {
-    auto const [copy, access] = [&] {
+    auto const slot = hold.copy.slot;
+    auto const access = hold.access;
+    {
         auto const ended = std::move(hold);
-        return std::pair(ended.copy, ended.access);
-    }();
-    auto const& roster = copy.slot->roster.roster;
+    }
+    auto const& roster = slot->roster.roster;
     request.body.emplace("exportId", roster.export_id);
     request.body.emplace("rosterVersion", roster.competition.roster_version);
 
@@ -213,12 +214,12 @@ Result<json::Value> ManagedDrawExchange::ask(ManagedHold hold, Request request) 
     lock.unlock();
     if (reply)
         return std::move(*reply);
-    if (request.action != DrawAction::Current)
+    if (request.action != DrawAction::Current && request.action != DrawAction::Preview)
         TRY(store_refusal(reply.error().service_code));
     return fail(error_code_of(reply.error()));
 }
 
-// After a definite refusal the operator must be able to go on.
+// A definite refusal changes the review that the request was about, so that the operator can go on.
 Result<> ManagedDrawExchange::store_refusal(std::string_view service_code) const
 {
     // The review is about something that has changed on the service, or has ended there.

@@ -20,9 +20,13 @@ public:
     // Every account loses its right to what was lent so far. Whoever asks for it next, if it is another one, gets it.
     void withdraw();
 
+    // The grant with which a copy works, if the key is the copy's.
+    std::optional<OfflineGrant> find_working_grant(std::string const& grant_id, std::string const& status_key);
+
     // For a program that knows this organiser.
     Surroundings surroundings() const;
-    Bytes32 public_key() const { return m_key.public_key().value(); }
+    // The same for one in a process of its own (support/HostOptions.h).
+    std::vector<std::string> host_options() const;
 
     // Change these only while no request is under way.
     std::chrono::seconds lent_for { std::chrono::hours(24) };

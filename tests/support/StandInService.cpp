@@ -63,7 +63,9 @@ std::vector<std::string> StandInService::calls() const
 StandInService::Reply StandInService::answer(Request const& request)
 {
     std::lock_guard lock(m_mutex);
-    if (auto& replies = m_next_replies[request.path]; !replies.empty()) {
+    for (auto& [path, replies] : m_next_replies) {
+        if (replies.empty() || !match(request.path, path))
+            continue;
         auto reply = std::move(replies.front());
         replies.pop_front();
         return reply;

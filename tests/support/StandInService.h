@@ -44,7 +44,8 @@ public:
     using Handler = std::function<Reply(Request const&, std::vector<std::string> const& ids)>;
     void on(std::string method, std::string path, Handler, bool is_open_to_all = false);
 
-    // In place of what the service would say to the next request on this path. Several are given one after the other.
+    // In place of what the service would say to the next request on this path, which may have stars as well. Several are given one
+    // after the other.
     void answer_next(std::string const& path, Reply);
 
     // The requests so far, as "GET /path".
@@ -73,7 +74,7 @@ private:
     static Reply renew(AccountSession&);
     void serve_account();
 
-    std::mutex m_mutex;
+    std::recursive_mutex m_mutex; // a handler may say what the service answers next
     std::vector<Route> m_routes;
     std::map<std::string, std::deque<Reply>> m_next_replies;
     std::vector<Competition> m_competitions;

@@ -9,9 +9,10 @@
 #include "base/Base64Url.h"
 #include "support/TestProgram.h"
 
-TestProcess::TestProcess(std::filesystem::path const& data_folder, std::vector<std::string> words)
+TestProcess::TestProcess(std::filesystem::path const& data_folder, std::vector<std::string> words, std::vector<std::string> const& options)
 {
     words.insert(words.end(), { COMMAND_HOST, "--data-folder", data_folder });
+    words.insert(words.end(), options.begin(), options.end());
     std::vector<char*> arguments;
     for (auto& word : words)
         arguments.push_back(word.data());

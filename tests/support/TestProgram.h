@@ -74,8 +74,9 @@ private:
 // The program as a process of its own, which a test may kill.
 class TestProcess : public TestClient {
 public:
-    // The process starts with the words in front, such as { "ip", "netns", "exec", "office-2" }.
-    explicit TestProcess(std::filesystem::path const& data_folder, std::vector<std::string> front = {});
+    // The process starts with the words in front, such as { "ip", "netns", "exec", "office-2" }, and takes more options of
+    // support/HostOptions.h.
+    explicit TestProcess(std::filesystem::path const& data_folder, std::vector<std::string> front = {}, std::vector<std::string> const& options = {});
     ~TestProcess() { kill(); }
 
     // Commands that have not answered are refused as "killed".

@@ -4,9 +4,8 @@
 
 #include <fmt/format.h>
 
-#include "base/Hex.h"
+#include "support/StandInDraws.h"
 #include "support/StandInJournals.h"
-#include "support/StandInOrganiser.h"
 
 // trevalon-stand-in-service SKETCH.json...
 //
@@ -14,9 +13,11 @@
 // It first prints the options with which a program takes it for the service, one a line. Every line of the input is the reply
 // to the next request on a path,
 //     {"path":"/api/v1/auth/me","status":503,"body":"…","silent":false}
-// of which only the path is needed, or a change in what it says from then on,
+// of which only the path is needed, and may have stars for identifiers, or a change in what it says from then on,
 //     {"account":"0a000000-0000-4000-8000-000000000002"}   whose account it is that signs in
 //     {"withdraw":true}                                    nobody may work any longer in what was lent to him
+//     {"redraw":"0b000000-0000-4000-8000-000000000003"}    someone draws this program on the web
+//     {"lend":"SKETCH.json"}                               a competition, or a newer roster of one that it has
 // The end of the input is its end. For the exchange of an ordinary competition, the address is https://localhost:PORT, and the code
 // is tvscore_ with 43 times A behind it.
 
@@ -29,6 +30,8 @@ struct Line {
     bool is_silent { false };
     std::optional<std::string> account;
     bool withdraws { false };
+    std::optional<std::string> redrawn_program;
+    std::optional<std::string> lent_sketch;
 
     static json::Table const fields;
 };
@@ -40,8 +43,16 @@ constexpr json::Field line_fields[] {
     json::field<&Line::is_silent>("silent").or_default(),
     json::field<&Line::account>("account"),
     json::field<&Line::withdraws>("withdraw").or_default(),
+    json::field<&Line::redrawn_program>("redraw"),
+    json::field<&Line::lent_sketch>("lend"),
 };
 json::Table const Line::fields { "Line", json::closed, line_fields };
+
+DesktopRoster read_sketch(std::string const& path)
+{
+    std::ifstream file(path);
+    return make_roster(std::string(std::istreambuf_iterator(file), {}));
+}
 
 }
 
@@ -50,13 +61,18 @@ int main(int argument_count, char** arguments)
     StandInService service;
     StandInOrganiser organiser(service);
     StandInJournals const journals(service);
-    for (int i = 1; i < argument_count; ++i) {
-        std::ifstream file(arguments[i]);
-        auto const roster = make_roster(std::string(std::istreambuf_iterator(file), {}));
-        service.add_competition(roster);
+    StandInDraws draws(service, organiser);
+    auto const lend = [&](DesktopRoster const& roster) {
         organiser.lend(roster);
+        draws.add(roster);
+    };
+    for (int i = 1; i < argument_count; ++i) {
+        auto const roster = read_sketch(arguments[i]);
+        service.add_competition(roster);
+        lend(roster);
     }
-    fmt::print("--web-service\n{}\n--certificate-authority\n{}\n--organiser-key\n{}\n", service.server().port(), service.server().certificate().native(), to_hex(organiser.public_key()));
+    for (auto const& option : organiser.host_options())
+        fmt::print("{}\n", option);
     std::fflush(stdout);
     for (std::string text; std::getline(std::cin, text);) {
         auto const line = json::read<Line>(text).value();
@@ -66,5 +82,9 @@ int main(int argument_count, char** arguments)
             service.profile.account_id = *line.account;
         if (line.withdraws)
             organiser.withdraw();
+        if (line.redrawn_program)
+            draws.redraw(*line.redrawn_program);
+        if (line.lent_sketch)
+            lend(read_sketch(*line.lent_sketch));
     }
 }

@@ -4,7 +4,7 @@ import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
-import { intoView } from '../controls/focus';
+import { intoView, useLaterFocus } from '../controls/focus';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
 import { WebStartList } from './WebStartList';
@@ -41,6 +41,10 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     const entriesOf = usePairs(roster.entries, rows);
     const titleId = useId();
     const revisionId = useId();
+    const reviewId = useId();
+    const focusLater = useLaterFocus();
+    // Where the user goes on: much may have come or gone above it.
+    const leadTo = (id: string) => focusLater(() => document.getElementById(id) ?? document.getElementById(titleId));
 
     const busy = disabled || action.busy;
     const statusOf = (name: keyof typeof actions) =>
@@ -63,13 +67,14 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         });
     }
 
-    function preview() {
+    async function preview() {
         const revision = typedRevision === null ? newest : parseCount(typedRevision);
         if (!revision || revision > newest) {
             action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
             return;
         }
-        void run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision: revision }));
+        if (await run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision: revision })))
+            leadTo(reviewId);
     }
 
     async function confirm(view: ManagedWebDraw, attempt: WebDrawAttempt) {
@@ -79,11 +84,16 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         if (!confirmed) return;
         setTypedRevision(null);
         setNotice('Решение принято сайтом. Локальные редакции сохранены.');
+        leadTo(revisionId);
+    }
+
+    async function release() {
+        if (await run('release', () => invoke('release_managed_web_draw', { programId }))) leadTo(revisionId);
     }
 
     const view = stored.value;
     return (
-        <section className="card roster-program draw-controls" aria-labelledby={titleId}>
+        <section className="card roster-program draw-controls" aria-labelledby={titleId} tabIndex={-1}>
             <h4 id={titleId}>Обмен стартами с сайтом</h4>
             {!view && stored.loading && <p role="status">Читаем сохранённый список…</p>}
             {stored.failure && (
@@ -122,7 +132,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             noValidate
                             onSubmit={(event) => {
                                 event.preventDefault();
-                                preview();
+                                void preview();
                             }}
                         >
                             <p>Сохранённая локальная редакция {newest}</p>
@@ -145,15 +155,14 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                     )}
                     {view.review && (
                         <WebReviewForm
+                            id={reviewId}
                             review={view.review}
                             {...list}
                             disabled={busy}
                             confirming={statusOf('confirm')}
                             releasing={statusOf('release')}
                             onConfirm={(attempt) => void confirm(view, attempt)}
-                            onRelease={() =>
-                                void run('release', () => invoke('release_managed_web_draw', { programId }))
-                            }
+                            onRelease={() => void release()}
                         />
                     )}
                 </>

@@ -3,6 +3,7 @@ import type { WebDrawAttempt, WebDrawReview } from '../client/records';
 import { useWebTimes, WebStartList } from './WebStartList';
 
 interface Props {
+    id: string;
     review: WebDrawReview;
     labelOf: (performanceId: string) => string;
     timezone: string;
@@ -33,6 +34,8 @@ export function WebReviewForm(props: Props) {
     return (
         <form
             className="draw-controls"
+            id={props.id}
+            tabIndex={-1}
             onSubmit={(event) => {
                 event.preventDefault();
                 if (mayConfirm) onConfirm({ decision, reason });
@@ -47,7 +50,7 @@ export function WebReviewForm(props: Props) {
             {conflict && (
                 <>
                     <p>Порядок или время стартов на сайте отличаются. Выберите редакцию для сайта.</p>
-                    <fieldset className="draw-controls" disabled={disabled || attempt !== null}>
+                    <fieldset disabled={disabled || attempt !== null}>
                         <legend>Редакция для сайта</legend>
                         {choices.map(([value, label, impossible]) => (
                             <label className="draw-confirmation" key={value}>
