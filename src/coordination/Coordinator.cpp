@@ -143,7 +143,9 @@ Result<> Run::serve(std::stop_token const& stop)
     m_listener.reset();
 
     auto const lock = TRY(m_answering.lock());
-    return retire();
+    auto const retired = retire();
+    m_lock.reset(); // this run is kept until somebody asks how it ended
+    return retired;
 }
 
 Result<Bytes> Run::reply_to(ByteView request)

@@ -6,6 +6,7 @@
 #include "backup/BackupImage.h"
 #include "platform/Clock.h"
 #include "platform/Random.h"
+#include "platform/Signature.h"
 
 namespace {
 
@@ -213,9 +214,10 @@ Result<SlotAccess> install_updated_copy(ManagedStorage const& storage, OpenManag
     });
 }
 
-Result<SigningKey> load_lan_signing_key(ManagedStorage const& storage, Channel channel)
+Result<Bytes32> read_lan_public_key(ManagedStorage const& storage, Channel channel)
 {
-    return storage.store.update([&](Authorization& authorization) -> Result<SigningKey> {
-        return SigningKey { authorization.secret.derive("trevalon.offline-workspace.lan-signing-seed:1", { name_of(channel) }) };
+    return storage.store.update([&](Authorization& authorization) -> Result<Bytes32> {
+        SigningKey const key { authorization.secret.derive("trevalon.offline-workspace.lan-signing-seed:1", { name_of(channel) }) };
+        return TRY_OR(key.public_key(), unavailable);
     });
 }

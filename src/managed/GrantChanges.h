@@ -1,7 +1,6 @@
 #pragma once
 
 #include "managed/ManagedSlots.h"
-#include "platform/Signature.h"
 
 // What the organiser says about a copy after it was made: whether its right still stands, that it has been renewed, or that it
 // goes to another account. Asking takes as long as it takes, and nothing is held meanwhile. So whatever comes back is checked
@@ -49,5 +48,5 @@ struct UpdatedCopy {
 };
 Result<SlotAccess> install_updated_copy(ManagedStorage const&, OpenManagedSlot const&, UpdatedCopy const&, std::string_view operator_code);
 
-// With which this installation signs in the local network.
-Result<SigningKey> load_lan_signing_key(ManagedStorage const&, Channel);
+// Of the key with which this installation signs in the local network.
+Result<Bytes32> read_lan_public_key(ManagedStorage const&, Channel);

@@ -1,6 +1,7 @@
 #include "managed/ManagedSlots.h"
 
 #include "base/Hex.h"
+#include "managed/LanPermits.h"
 #include "platform/Random.h"
 #include "platform/Sealing.h"
 
@@ -32,9 +33,11 @@ Result<std::string> read_installation_id(ManagedStorage const& storage)
     return storage.store.update([](Authorization& authorization) -> Result<std::string> { return authorization.secret.installation_id(); });
 }
 
-Result<SlotAccess> install_managed_slot(ManagedStorage& storage, Channel channel, IssuedGrant const& issued, std::string const& status_key, std::optional<std::string> const& operator_code)
+Result<SlotAccess> install_managed_slot(ManagedStorage& storage, Channel channel, IssuedGrant const& issued, std::string const& status_key, std::optional<std::string> const& operator_code, std::optional<SignedOfflineDocument> const& peer_permit)
 {
     auto const grant = TRY(verify_grant(storage.gates, channel, issued.grant));
+    if (peer_permit)
+        TRY(verify_lan_permit(storage.gates, grant, *peer_permit, LanRole::Peer));
     if (!decode_transfer_code(status_key) || to_hex(sha256(bytes_of(issued.package_text))) != grant.package_sha256)
         return fail(refusal);
     auto const open = TRY_OR(open_desktop_roster_package(issued.package_text, issued.transfer_code), refusal);
@@ -72,6 +75,8 @@ Result<SlotAccess> install_managed_slot(ManagedStorage& storage, Channel channel
             return fail(ErrorCode::managed_grant_expired);
         slot.id = TRY_OR(random_uuid(), unavailable).to_string();
         auto access = TRY(verify_slot(authorization, storage.gates, slot));
+        if (peer_permit)
+            TRY(keep_lan_permit(authorization, grant, *peer_permit));
         TRY_OR(folder.publish(slot.id), unavailable);
         TRY(keep_operator(authorization, channel, grant.account_id, *proof));
         authorization.state.workspaces.push_back(std::move(slot));

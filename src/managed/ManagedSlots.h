@@ -18,8 +18,8 @@ Result<std::vector<ManagedWorkspaceEntry>> list_managed_slots(ManagedStorage con
 Result<std::string> read_installation_id(ManagedStorage const&);
 
 // Makes a slot of what the organiser has issued, for the operator who has shown his code. roster_conflict when there is a copy
-// of that competition already.
-Result<SlotAccess> install_managed_slot(ManagedStorage&, Channel, IssuedGrant const&, std::string const& status_key, std::optional<std::string> const& operator_code);
+// of that competition already. An invited computer gets its permit with the copy (managed/LanPermits.h).
+Result<SlotAccess> install_managed_slot(ManagedStorage&, Channel, IssuedGrant const&, std::string const& status_key, std::optional<std::string> const& operator_code, std::optional<SignedOfflineDocument> const& peer_permit = {});
 
 // A copy in use. Nobody else can open, renew, restore or hand it over as long as this object lives.
 struct OpenManagedSlot {

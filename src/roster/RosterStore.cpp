@@ -54,23 +54,33 @@ Result<WorkspaceSummary> store_roster_import(Connection& connection, std::string
     return status;
 }
 
-Result<OpenRoster> load_roster_import(Connection& connection, std::string_view transfer_code)
-{
-    struct Stored {
-        RosterIdentity identity;
-        Bytes package;
-    };
+struct StoredPackage {
+    RosterIdentity identity;
+    Bytes package;
+};
 
+static Result<StoredPackage> read_stored_package(Connection& connection)
+{
     auto stored = TRY(query_optional_row(connection,
         "SELECT competition_id, package_digest, encrypted_package FROM local_roster_import WHERE workspace_id = 1", {},
-        [](Row const& row) { return Stored { { row.column_text(0), row.column_bytes(1) }, row.column_bytes(2) }; }));
+        [](Row const& row) { return StoredPackage { { row.column_text(0), row.column_bytes(1) }, row.column_bytes(2) }; }));
     if (!stored)
         return fail(ErrorCode::roster_not_imported);
     if (!std::ranges::equal(stored->identity.package_digest, sha256(stored->package)) || !is_valid_utf8(text_of(stored->package)))
         return fail(ErrorCode::storage_unavailable);
+    return std::move(*stored);
+}
 
-    auto opened = TRY(open_desktop_roster_package(text_of(stored->package), transfer_code));
-    if (!stored->identity.is_of_competition(opened.roster))
+Result<std::string> read_roster_package(Connection& connection)
+{
+    return std::string(text_of(TRY(read_stored_package(connection)).package));
+}
+
+Result<OpenRoster> load_roster_import(Connection& connection, std::string_view transfer_code)
+{
+    auto const stored = TRY(read_stored_package(connection));
+    auto opened = TRY(open_desktop_roster_package(text_of(stored.package), transfer_code));
+    if (!stored.identity.is_of_competition(opened.roster))
         return fail(ErrorCode::storage_unavailable);
     return opened;
 }

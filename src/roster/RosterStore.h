@@ -26,6 +26,8 @@ struct WorkspaceRosterStatus {
 // changes nothing.
 Result<WorkspaceSummary> store_roster_import(Connection&, std::string_view package, DesktopRoster const&);
 
+// The stored package as it came.
+Result<std::string> read_roster_package(Connection&);
 // Reads the stored package and opens it.
 Result<OpenRoster> load_roster_import(Connection&, std::string_view transfer_code);
 

@@ -54,12 +54,18 @@ bool slot_needs_review(ScoreReplica const& log, MarkKey const& key, MarksByKey c
     return entry && (entry->conflicted || entry->latest->points_milli != mark_at(saved_marks, key));
 }
 
-// Looks at all performances, or at one.
-static Result<> check_settled(ScoreReplica const& log, MarksByKey const& saved_marks, Uuid judging_revision_id, std::optional<Uuid> performance_id = {})
+static Result<> check_settled(ScoreReplica const& log, MarksByKey const& saved_marks, Uuid judging_revision_id, Uuid performance_id)
 {
-    auto mark = performance_id ? log.heads.lower_bound({ .performance_id = *performance_id }) : log.heads.begin();
-    for (; mark != log.heads.end() && mark->first.performance_id == performance_id.value_or(mark->first.performance_id); ++mark) {
-        if (mark->first.judging_revision_id == judging_revision_id && slot_needs_review(log, mark->first, saved_marks))
+    // Both are in the order of their keys.
+    auto saved = saved_marks.lower_bound({ .performance_id = performance_id });
+    for (auto head = log.heads.lower_bound({ .performance_id = performance_id }); head != log.heads.end() && head->first.performance_id == performance_id; ++head) {
+        auto const& [key, operation_ids] = *head;
+        if (key.judging_revision_id != judging_revision_id)
+            continue;
+        while (saved != saved_marks.end() && saved->first < key)
+            ++saved;
+        auto const saved_mark = saved != saved_marks.end() && saved->first == key ? saved->second : std::nullopt;
+        if (std::ranges::any_of(operation_ids, [&](OperationId const& id) { return log.operations.at(id).points_milli != saved_mark; }))
             return fail(ErrorCode::score_sync_pending);
     }
     return {};
@@ -102,5 +108,8 @@ Result<> ensure_score_journal_settled(ScoreReplica const& log, DesktopRosterProg
     if (program.discipline != Discipline::Dressage)
         return {};
     auto const judging_revision_id = TRY(judging_revision_of(program));
-    return check_settled(log, TRY(saved_marks_by_slot(program, saved)), judging_revision_id);
+    auto const saved_marks = TRY(saved_marks_by_slot(program, saved));
+    for (auto const& [performance_id, _] : saved)
+        TRY(check_settled(log, saved_marks, judging_revision_id, TRY(parse_id(performance_id))));
+    return {};
 }

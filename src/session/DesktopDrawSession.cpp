@@ -39,7 +39,7 @@ Result<> DesktopDrawSession::stop_all()
 {
     if (m_open)
         std::exchange(m_open->draw_clients, {}).close();
-    std::array<Result<>, 5> const ends { draw_coordinator.stop(), score_lan.stop(), jumping_lan.stop(), score_web.stop(), jumping_web.stop() };
+    std::array<Result<>, 5> const ends { draw_coordinator.stop(), score_lan.stop(), score_web.stop(), jumping_lan.stop(), jumping_web.stop() };
     for (auto const& end : ends)
         TRY(end);
     return {};

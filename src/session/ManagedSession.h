@@ -16,6 +16,14 @@ struct StagedRosterUpdate {
     std::uint64_t staged_at { 0 }; // in milliseconds since the computer started
 };
 
+// An invitation that this computer has begun to redeem. Whoever redeems it again asks for the same, so that the organiser lends
+// nothing twice.
+struct LanInviteRedemption {
+    Channel channel {};
+    InviteRedemption request;
+    std::optional<std::string> slot_id; // of the copy that came of it
+};
+
 // The competition on loan that is the page's workspace, if one is. It is bound to the epoch under which the page opened it, and
 // changes only under a session claim: whoever holds a command scope keeps it as it is.
 class ManagedSession {
@@ -48,6 +56,10 @@ public:
     std::mutex roster_update_gate;
     std::mutex exchange_gate;
     std::mutex draw_gate;
+
+    // For one redemption at a time, which is kept for who comes in next.
+    std::mutex redemption_gate;
+    std::optional<LanInviteRedemption> redemption;
 
 private:
     mutable std::mutex m_mutex;

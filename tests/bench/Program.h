@@ -16,12 +16,13 @@ public:
         m_epoch = *opened.find("epoch")->get<std::string>();
     }
 
-    json::Value call(std::string name, json::Value::Object arguments)
+    // With the content of a file in place of the arguments, if there is one.
+    json::Value call(std::string name, json::Value::Object arguments, std::optional<Bytes> file = {})
     {
         std::binary_semaphore answered(0);
         Answer answer;
         std::chrono::steady_clock::time_point end;
-        Call call { .name = std::move(name), .arguments = json::write(json::Value(std::move(arguments))) };
+        Call call { .name = std::move(name), .arguments = json::write(json::Value(std::move(arguments))), .body = std::move(file) };
         if (m_epoch)
             call.headers = { { "x-trevalon-workspace-epoch", *m_epoch } };
         call.answer = [&](Answer given) {

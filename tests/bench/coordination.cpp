@@ -5,6 +5,7 @@
 #include "bench/Program.h"
 #include "coordination/DrawLanClient.h"
 #include "draw/DrawRecords.h"
+#include "platform/Files.h"
 #include "platform/Sealing.h"
 #include "support/OfficeNetwork.h"
 #include "support/RosterMaker.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr std::string_view address = "10.0.0.1";
+constexpr std::string_view reserve_address = "10.0.0.2";
 
 std::string const& package()
 {
@@ -62,9 +64,21 @@ public:
         return (duration + station.duration_of_last_call).count();
     }
 
+    // From now on the coordinator hands every request on to a third computer.
+    void connect_reserve()
+    {
+        coordinator.call("stop_desktop_draw_lan", {});
+        auto const backup = coordinator.call("save_desktop_backup", {});
+        std::filesystem::path const folder = *backup.find("directory")->get<std::string>();
+        reserve.emplace(package()).call("prepare_desktop_draw_lan_reserve", {}, read_file(folder / *backup.find("filename")->get<std::string>(), 64 << 20).value());
+        auto const relay = reserve->call("start_desktop_draw_lan_relay", { { "address", reserve_address } });
+        m_endpoint = coordinator.call("start_desktop_draw_lan_protected", { { "address", address }, { "reserveAddress", reserve_address }, { "reserveCode", *relay.find("code") } });
+    }
+
     OfficeNetwork const network;
     Program coordinator { package() };
     Program station { package() };
+    std::optional<Program> reserve;
 
 private:
     json::Value m_endpoint = coordinator.call("start_desktop_draw_lan", { { "address", address } });
@@ -127,9 +141,23 @@ void draw_300_starts_here(benchmark::State& state)
 void confirm_300_starts_over_the_network(benchmark::State& state)
 {
     Office office;
+    if (state.range(0))
+        office.connect_reserve();
     for (auto _ : state) {
         office.draw(program_id());
         state.SetIterationTime(office.confirm(program_id()));
+    }
+}
+
+void take_over_from_the_running_relay(benchmark::State& state)
+{
+    for (auto _ : state) {
+        Office office;
+        office.connect_reserve();
+        auto const promoted = office.reserve->call("promote_desktop_draw_lan_reserve", { { "address", reserve_address }, { "isolatedConfirmed", true } });
+        state.SetIterationTime(office.reserve->duration_of_last_call.count());
+        if (!promoted.find("code"))
+            state.SkipWithError("the reserve has not taken over");
     }
 }
 
@@ -172,6 +200,7 @@ BENCHMARK(exchange_bare)->Arg(110)->Arg(38'000)->Unit(benchmark::kMicrosecond)->
 BENCHMARK_CAPTURE(pull, nothing_new, true)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK_CAPTURE(pull, 300_starts, false)->Unit(benchmark::kMicrosecond)->UseRealTime();
 BENCHMARK(draw_300_starts_here)->Unit(benchmark::kMillisecond)->UseManualTime();
-BENCHMARK(confirm_300_starts_over_the_network)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(confirm_300_starts_over_the_network)->ArgName("behind_reserve")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(follow_40_programs)->ArgName("has_all")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(stop_the_coordinator)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(take_over_from_the_running_relay)->Iterations(10)->Unit(benchmark::kMillisecond)->UseManualTime();

@@ -269,3 +269,48 @@ TEST(ExchangeByFile, IsWholeOrDidNotHappenWhenTheProgramIsKilled)
         EXPECT_TRUE(count == marks || (count == 0 && !has_answered)) << count;
     }
 }
+
+TEST(ExchangeOverTheNetwork, GoesOnAfterAComputerWasKilledInTheMiddle)
+{
+    OfficeNetwork const network;
+    TestProgram vera;
+    open_competition(vera);
+    for (std::uint32_t i = 0; i < 200; ++i)
+        enter_mark(vera, i % 2 ? "7" : "8", i);
+
+    auto const start = [](TestClient& program, std::string mode) { program.call("start_desktop_score_lan", { { "mode", std::move(mode) }, { "address", "10.0.0.1" } }); };
+    auto const count = [](TestClient& program) { return program.call<DesktopScoreSyncState>("desktop_score_sync_status").operation_count; };
+    auto const wait_for_exchange = [](TestClient& program) {
+        while (!program.call<DesktopScoreLanStatus>("get_desktop_score_lan").last_successful_at)
+            std::this_thread::sleep_for(1ms);
+    };
+    auto duration = 0ns;
+    for (int kill = 0; kill < 7; ++kill) {
+        auto const before = count(vera);
+        TemporaryFolder const folder;
+        TestProcess anna(folder.path);
+        open_competition(anna);
+        enter_mark(anna, "6");
+        bool const kills_host = kill % 2;
+        start(kills_host ? static_cast<TestClient&>(anna) : vera, "host");
+        start(kills_host ? static_cast<TestClient&>(vera) : anna, "peer");
+        auto const begin = std::chrono::steady_clock::now();
+        if (kill == 0) {
+            wait_for_exchange(anna);
+            duration = std::chrono::steady_clock::now() - begin;
+        }
+        std::this_thread::sleep_until(begin + duration * kill / 6);
+        anna.kill();
+
+        // Each has what it had, or all.
+        TestProcess again(folder.path);
+        again.call("open_desktop_roster", { { "transferCode", any_code } });
+        EXPECT_THAT(count(again), testing::AnyOf(1, before + 1));
+        EXPECT_THAT(count(vera), testing::AnyOf(before, before + 1));
+        start(again, kills_host ? "host" : "peer");
+        wait_for_exchange(again);
+        EXPECT_EQ(count(again), before + 1);
+        EXPECT_EQ(count(vera), before + 1);
+        vera.call("stop_desktop_score_lan");
+    }
+}

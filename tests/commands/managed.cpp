@@ -280,6 +280,102 @@ TEST_F(ManagedCommands, TakeANewerRosterIntoACopyOfItsOwn)
     EXPECT_EQ(json::read<DesktopRoster>(*open(slot, code).find("roster")).value(), roster);
 }
 
+// Two computers of the office, each with an account of its own.
+class ManagedLanCommands : public ManagedCommands {
+protected:
+    // Opens a copy whose computer invites others.
+    void coordinate()
+    {
+        sign_in();
+        slot = prepare(code);
+        open(slot, code);
+        invitation = text_at(program.call("create_managed_lan_invite"), "code");
+    }
+
+    TestClient::Arguments redemption_for_boris()
+    {
+        service.profile.account_id = boris;
+        invited.call("login_desktop_account", { { "channel", "production" }, { "email", service.email }, { "password", service.password } });
+        return { { "channel", "production" }, { "code", invitation }, { "operatorCode", invited.call<std::string>("generate_managed_operator_code") } };
+    }
+
+    // Whether the open copy may take part, coordinate, and get a newer permit.
+    static std::string state(TestClient& computer) { return computer.start("get_managed_lan_state").get().json; }
+    static constexpr auto nothing = R"({"ready":false,"canCoordinate":false,"canRefresh":false})";
+    static constexpr auto coordinator = R"({"ready":true,"canCoordinate":true,"canRefresh":false})";
+    static constexpr auto peer = R"({"ready":true,"canCoordinate":false,"canRefresh":false})";
+    static constexpr auto outdated = R"({"ready":false,"canCoordinate":false,"canRefresh":true})";
+
+    std::string slot;
+    std::string code;
+    std::string invitation;
+    TestProgram invited { organiser.surroundings() };
+};
+
+TEST_F(ManagedLanCommands, InviteAnotherComputer)
+{
+    sign_in();
+    open(prepare(code), code);
+    EXPECT_EQ(state(program), nothing);
+    EXPECT_EQ(program.refusal("refresh_managed_lan_permit"), "managed_access_denied");
+    invitation = text_at(program.call("create_managed_lan_invite"), "code");
+    EXPECT_EQ(state(program), coordinator);
+
+    auto arguments = redemption_for_boris();
+    service.answer_next("/api/v1/desktop-lan/invites/redeem", { .manner = HttpsServer::Reply::BrokenOff });
+    EXPECT_EQ(invited.refusal("redeem_managed_lan_invite", arguments), "managed_access_unavailable");
+    arguments["code"] = " " + invitation + "\n";
+    organiser.meanwhile = [&] { EXPECT_EQ(invited.refusal("redeem_managed_lan_invite", arguments), "workspace_busy"); };
+    auto const invited_slot = text_at(invited.call("redeem_managed_lan_invite", arguments), "slotId");
+    EXPECT_EQ(text_at(invited.call("redeem_managed_lan_invite", arguments), "slotId"), invited_slot);
+    std::set<std::string> redemptions;
+    for (auto const& request : service.server().requests()) {
+        if (request.path.ends_with("/redeem"))
+            redemptions.insert(request.body);
+    }
+    EXPECT_EQ(redemptions.size(), 1);
+
+    auto const opened = invited.call("open_managed_workspace", { { "slotId", invited_slot }, { "operatorCode", arguments["operatorCode"] } });
+    EXPECT_EQ(json::read<DesktopRoster>(*opened.find("roster")).value(), roster);
+    invited.epoch = text_at(opened, "epoch");
+    EXPECT_EQ(state(invited), peer);
+    EXPECT_EQ(state(program), coordinator);
+    EXPECT_EQ(invited.refusal("redeem_managed_lan_invite", arguments), "workspace_busy");
+}
+
+TEST_F(ManagedLanCommands, RenewThePermitAfterTheGrant)
+{
+    coordinate();
+    program.call("lock_desktop_roster");
+    program.call("renew_managed_workspace", { { "slotId", slot }, { "operatorCode", code } });
+    open(slot, code);
+    EXPECT_EQ(state(program), outdated);
+    EXPECT_EQ(json::write(program.call("refresh_managed_lan_permit")), R"({"canCoordinate":true,"canRefresh":false,"ready":true})");
+    EXPECT_EQ(state(program), coordinator);
+}
+
+TEST_F(ManagedLanCommands, RefuseWhatGivesNoPermit)
+{
+    auto arguments = redemption_for_boris();
+    EXPECT_EQ(invited.refusal("redeem_managed_lan_invite", arguments), "managed_access_denied");
+    arguments["channel"] = "prod";
+    EXPECT_EQ(invited.refusal("redeem_managed_lan_invite", arguments), "managed_access_denied");
+    EXPECT_EQ(invited.refusal("get_managed_lan_state"), "workspace_changed");
+
+    coordinate();
+    auto const invite = service.calls().back().substr(5);
+    service.answer_next(invite, { .status = 503 });
+    EXPECT_EQ(program.refusal("create_managed_lan_invite"), "managed_access_unavailable");
+    // The copy is closed before the invitation comes.
+    organiser.meanwhile = [&] { organiser.meanwhile = [&] { program.call("lock_desktop_roster"); }; };
+    EXPECT_EQ(program.refusal("create_managed_lan_invite"), "workspace_changed");
+    open(slot, code);
+    organiser.withdraw();
+    EXPECT_EQ(program.refusal("create_managed_lan_invite"), "managed_access_denied");
+    EXPECT_EQ(program.refusal("refresh_managed_lan_permit"), "managed_access_denied");
+    EXPECT_EQ(program.refusal("get_managed_lan_state"), "managed_access_denied");
+}
+
 // Everything may be different once the service has answered.
 TEST_F(ManagedCommands, DropAnAnswerThatCameTooLate)
 {
@@ -337,7 +433,7 @@ TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
         "save_desktop_report_xlsx", "save_desktop_report_pdf", "open_desktop_report_folder", "start_managed_draw_lan", "stop_managed_draw_lan", "get_managed_draw_lan_status",
         "preview_managed_draw_lan", "confirm_managed_draw_lan", "release_managed_draw_lan", "list_managed_draw_lan_confirmed", "poll_managed_draw_lan_confirmed" };
     std::vector<std::string> scoped;
-    for (auto family : { workspace_commands(), roster_commands(), draw_commands(), coordination_commands(), result_commands(), report_commands(), backup_commands() }) {
+    for (auto family : { workspace_commands(), roster_commands(), draw_commands(), coordination_commands(), result_commands(), exchange_commands(), report_commands(), backup_commands() }) {
         for (auto const& command : family) {
             if (command.name != "lock_desktop_roster" && command.name != "open_desktop_report_folder")
                 scoped.emplace_back(command.name);
@@ -373,6 +469,7 @@ TEST_F(ManagedCommands, LendNothingWithoutAnOrganiser)
     arguments["channel"] = "Test";
     EXPECT_EQ(shipped.refusal("prepare_managed_workspace", arguments), "managed_access_denied");
     EXPECT_EQ(shipped.refusal("generate_managed_operator_code"), "managed_access_denied");
+    EXPECT_EQ(shipped.refusal("redeem_managed_lan_invite", { { "channel", "test" }, { "code", any_code }, { "operatorCode", "2222222222222222" } }), "managed_access_unavailable");
     shipped.call("login_desktop_account", { { "channel", "production" }, { "email", service.email }, { "password", service.password } });
     EXPECT_EQ(shipped.refusal("generate_managed_operator_code"), "managed_access_unavailable");
     EXPECT_TRUE(shipped.call<std::vector<ManagedWorkspaceEntry>>("list_managed_workspaces").empty());

@@ -79,22 +79,27 @@ TEST_F(ExchangeOverTheNetwork, TellsWhyItFails)
     EXPECT_EQ(host.status().message, "Связь прервалась. Обмен повторится автоматически.");
 }
 
-TEST_F(ExchangeOverTheNetwork, IsHeldUpByNobodyWhoIsSilent)
+TEST_F(ExchangeOverTheNetwork, IsHeldUpByNobodyWhoIsSilentOrSlow)
 {
     EXPECT_TRUE(host.start(*office.handle, LanMode::host, host_address));
-    std::stop_source stop;
-    std::vector<Socket> silent;
-    for (int i = 0; i < 2; ++i)
-        silent.push_back(Socket::connect(host_address, 1s, stop.get_token()).value());
+    auto const call_host = [] { return Socket::connect(host_address, 1s, {}).value(); };
+    auto const silent = call_host();
     // One proves who he is, and then says nothing for twenty seconds.
     auto const package_digest = anna.open().package_digest().value();
-    auto const session = LanSession::open(Socket::connect(host_address, 1s, stop.get_token()).value(), LanMode::peer, mark_exchange.lan_hello, anna.handle->key(), package_digest);
+    auto const session = LanSession::open(call_host(), LanMode::peer, mark_exchange.lan_hello, anna.handle->key(), package_digest);
     EXPECT_TRUE(session);
+    std::jthread const dripping([slow = call_host()](std::stop_token const& stop) mutable {
+        slow.set_deadline(Clock::now() + 1min);
+        for (auto const& byte : bytes_of(mark_exchange.lan_hello)) {
+            if (!slow.write({ &byte, 1 }) || !sleep_unless_stopped(stop, 100ms))
+                return;
+        }
+    });
 
     EXPECT_TRUE(peer.start(*anna.handle, LanMode::peer, host_address));
     EXPECT_TRUE(becomes(peer, Connected, 2s));
-    EXPECT_EQ(office.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
     auto const begin = Clock::now();
+    EXPECT_EQ(office.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
     EXPECT_TRUE(host.stop());
     EXPECT_TRUE(peer.stop());
     EXPECT_LT(Clock::now() - begin, 1s);

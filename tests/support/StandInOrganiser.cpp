@@ -13,7 +13,7 @@ StandInOrganiser::StandInOrganiser(StandInService& service)
         m_service.on(
             "POST", std::move(path), [this, answer](Request const& request, std::vector<std::string> const& ids) {
                 std::unique_lock lock(m_mutex);
-                auto const reply = (this->*answer)(request, ids[0]);
+                auto const reply = (this->*answer)(request, ids.empty() ? std::string() : ids[0]);
                 lock.unlock();
                 if (auto const happen = std::exchange(meanwhile, {}))
                     happen();
@@ -25,6 +25,9 @@ StandInOrganiser::StandInOrganiser(StandInService& service)
     serve("/api/v1/desktop-offline-grants/*/status", &StandInOrganiser::tell_state, true);
     serve("/api/v1/desktop-offline-grants/*/renew", &StandInOrganiser::renew);
     serve("/api/v1/desktop-offline-grants/*/handoff", &StandInOrganiser::hand_off);
+    serve("/api/v1/desktop-lan/managed/*/invite", &StandInOrganiser::invite);
+    serve("/api/v1/desktop-lan/invites/redeem", &StandInOrganiser::redeem);
+    serve("/api/v1/desktop-lan/managed/*/permit", &StandInOrganiser::renew_permit);
 }
 
 Surroundings StandInOrganiser::surroundings() const
@@ -74,6 +77,25 @@ StandInOrganiser::LentCopy* StandInOrganiser::find(std::string const& grant_id)
     return copy == m_lent.end() ? nullptr : &*copy;
 }
 
+StandInOrganiser::LentCopy* StandInOrganiser::find_working(std::string const& grant_id, std::string const& status_key)
+{
+    auto* copy = find(grant_id);
+    bool const may_work = copy && copy->status_key == status_key && copy->grant.account_id == m_service.profile.account_id && copy->handoff == Handoff::None;
+    return may_work ? copy : nullptr;
+}
+
+StandInOrganiser::LentCopy& StandInOrganiser::lend_copy(OfflineGrant grant, Uuid const& request_id, std::string const& status_key)
+{
+    auto const copy = std::ranges::find(m_lent, request_id, &LentCopy::request_id);
+    if (copy != m_lent.end())
+        return *copy;
+    grant.grant_id = random_uuid().value().to_string();
+    grant.account_id = m_service.profile.account_id;
+    grant.revision = 1;
+    set_time(grant);
+    return m_lent.emplace_back(LentCopy { std::move(grant), status_key, request_id });
+}
+
 void StandInOrganiser::set_time(OfflineGrant& grant) const
 {
     grant.issued_at = utc_milliseconds() / 1000;
@@ -91,22 +113,15 @@ StandInService::Reply StandInOrganiser::issue(Request const& request, std::strin
     auto const competition = std::ranges::find(m_competitions, competition_id, &Competition::id);
     if (competition == m_competitions.end())
         return { 404 };
-    auto copy = std::ranges::find(m_lent, application.request_id, &LentCopy::request_id);
-    if (copy == m_lent.end()) {
-        OfflineGrant grant {
-            .grant_id = random_uuid().value().to_string(),
-            .account_id = m_service.profile.account_id,
-            .installation_id = application.installation_id,
-            .workspace_id = random_uuid().value().to_string(),
-            .competition_id = competition_id,
-            .package_sha256 = to_hex(sha256(bytes_of(competition->package))),
-            .revision = 1,
-            .channel = request.headers.at("host") == host_of(Channel::Test) ? Channel::Test : Channel::Production,
-        };
-        set_time(grant);
-        copy = m_lent.insert(copy, { std::move(grant), application.status_key, application.request_id });
-    }
-    return { 200, json::write(IssuedGrant { sign_document(m_key, copy->grant), competition->package, competition->transfer_code }) };
+    OfflineGrant const grant {
+        .installation_id = application.installation_id,
+        .workspace_id = random_uuid().value().to_string(),
+        .competition_id = competition_id,
+        .package_sha256 = to_hex(sha256(bytes_of(competition->package))),
+        .channel = request.headers.at("host") == host_of(Channel::Test) ? Channel::Test : Channel::Production,
+    };
+    auto const& copy = lend_copy(grant, application.request_id, application.status_key);
+    return { 200, json::write(IssuedGrant { sign_document(m_key, copy.grant), competition->package, competition->transfer_code }) };
 }
 
 StandInService::Reply StandInOrganiser::tell_state(Request const& request, std::string const& grant_id)
@@ -121,8 +136,8 @@ StandInService::Reply StandInOrganiser::tell_state(Request const& request, std::
 StandInService::Reply StandInOrganiser::renew(Request const& request, std::string const& grant_id)
 {
     auto const question = json::read<GrantQuestion>(request.body).value();
-    auto* copy = find(grant_id);
-    if (!copy || copy->status_key != question.status_key || copy->grant.account_id != m_service.profile.account_id || copy->handoff != Handoff::None)
+    auto* copy = find_working(grant_id, question.status_key);
+    if (!copy)
         return { 403 };
     copy->grant.revision = ++copy->revision;
     set_time(copy->grant);
@@ -144,11 +159,50 @@ StandInService::Reply StandInOrganiser::hand_off(Request const& request, std::st
         set_time(grant);
         copy->handoff = Handoff::Completed;
         ++copy->revision;
-        m_lent.push_back({ std::move(grant), question.status_key });
+        m_lent.push_back({ .grant = std::move(grant), .status_key = question.status_key, .request_id = {}, .lan_role = copy->lan_role });
     }
     // Whoever has lost the answer may ask again.
     auto const* successor = find(copy->successor_id);
     if (successor->grant.account_id != account || successor->status_key != question.status_key)
         return { 403 };
     return { 200, json::write(IssuedHandoff { sign_document(m_key, successor->grant), receipt_for(*copy, question.nonce) }) };
+}
+
+SignedOfflineDocument StandInOrganiser::permit_for(LentCopy const& copy) const
+{
+    return sign_document(m_key, LanPermit { copy.grant, copy.lan_role.value() });
+}
+
+StandInService::Reply StandInOrganiser::invite(Request const& request, std::string const& grant_id)
+{
+    auto const body = json::read<LanInviteBody>(request.body).value();
+    auto* copy = find_working(grant_id, body.status_key);
+    if (!copy || copy->lan_role == LanRole::Peer)
+        return { 403 };
+    copy->lan_role = LanRole::Coordinator;
+    auto const& invitation = m_invitations.emplace_back(Invitation { random_key_text().value(), copy->grant, body });
+    return { 200, json::write(ManagedLanInvite { invitation.code, copy->grant.expires_at, permit_for(*copy) }) };
+}
+
+StandInService::Reply StandInOrganiser::redeem(Request const& request, std::string const&)
+{
+    auto const redemption = json::read<InviteRedemption>(request.body).value();
+    auto const invitation = std::ranges::find(m_invitations, redemption.code, &Invitation::code);
+    if (invitation == m_invitations.end() || utc_milliseconds() / 1000 >= invitation->grant.expires_at)
+        return { 403 };
+    auto grant = invitation->grant;
+    grant.installation_id = redemption.installation_id;
+    auto& copy = lend_copy(std::move(grant), redemption.request_id, redemption.status_key);
+    copy.lan_role = LanRole::Peer;
+    IssuedLanPermit const issued { { sign_document(m_key, copy.grant), invitation->body.package_text, invitation->body.transfer_code }, permit_for(copy) };
+    return { 200, json::write(issued) };
+}
+
+StandInService::Reply StandInOrganiser::renew_permit(Request const& request, std::string const& grant_id)
+{
+    auto const body = json::read<LanPermitBody>(request.body).value();
+    auto const* copy = find_working(grant_id, body.status_key);
+    if (!copy || !copy->lan_role || !accept_organiser(m_key.public_key().value()).verify_lan_permit(copy->grant.channel, body.lan_permit))
+        return { 403 };
+    return { 200, json::write(ManagedLanPermitReply { permit_for(*copy) }) };
 }

@@ -4,7 +4,7 @@
 #include "support/StandInService.h"
 
 // The part of the stand-in service that lends competitions: it issues grants, tells their state, renews them, and gives them to
-// another account.
+// another account. Who invites others to the local network is the coordinator there, and who redeems the invitation a peer.
 //
 //     StandInService service;
 //     StandInOrganiser organiser(service);
@@ -49,6 +49,12 @@ private:
         Handoff handoff {};
         std::uint32_t revision { 1 };
         std::string successor_id {}; // of its grant
+        std::optional<LanRole> lan_role {};
+    };
+    struct Invitation {
+        std::string code;
+        OfflineGrant grant; // of who invites
+        LanInviteBody body;
     };
 
     Reply issue(Request const&, std::string const& competition_id);
@@ -56,7 +62,16 @@ private:
     Reply renew(Request const&, std::string const& grant_id);
     Reply hand_off(Request const&, std::string const& grant_id);
 
+    Reply invite(Request const&, std::string const& grant_id);
+    Reply redeem(Request const&, std::string const&);
+    Reply renew_permit(Request const&, std::string const& grant_id);
+
     LentCopy* find(std::string const& grant_id);
+    // For the account that has the right to it.
+    LentCopy* find_working(std::string const& grant_id, std::string const& status_key);
+    // Whoever repeats a request gets the same copy again.
+    LentCopy& lend_copy(OfflineGrant, Uuid const& request_id, std::string const& status_key);
+    SignedOfflineDocument permit_for(LentCopy const&) const;
     void set_time(OfflineGrant&) const;
     SignedOfflineDocument receipt_for(LentCopy const&, std::string const& nonce) const;
 
@@ -65,4 +80,5 @@ private:
     std::mutex m_mutex;
     std::vector<Competition> m_competitions;
     std::list<LentCopy> m_lent;
+    std::vector<Invitation> m_invitations;
 };

@@ -73,6 +73,22 @@ async function failOver(anna, vera) {
     await reserve.shows('Резерв завершил работу координатора.');
     await carry(vera, anna, 'Файл передачи роли', '.trevalon-lan-return', 'Принять журнал координатора');
     await main.shows('Роль возвращена.');
+
+    // The next reserve is the former one, and the main computer decides through it again.
+    await main.press('Создать файл повторной подготовки');
+    await main.shows('Сохранён файл повторной подготовки');
+    await carry(anna, vera, 'Файл с основного компьютера', '.trevalon-lan-rearm', 'Подготовить резерв повторно');
+    await reserve.shows('Резерв подготовлен.');
+    await vera.page.keyboard.type('10.0.0.2');
+    await pressByKey(vera.page, 'Запустить приём на резерве');
+    await reserve.shows('Приём от основного компьютера включён.');
+    await main.find('IPv4-адрес этого компьютера').fill('10.0.0.1');
+    await main.find('IPv4-адрес резерва').fill('10.0.0.2');
+    await main.find('Код резерва').fill(await readCode(vera.page));
+    await anna.page.keyboard.press('Enter');
+    await main.shows('Координатор стартов работает с резервом.');
+    await main.shows(' · Координатор');
+    assert.deepEqual(await main.startList(), order);
 }
 
 async function openPanel(page) {
@@ -90,6 +106,10 @@ async function carry(from, to, label, extension, button) {
     const name = readdirSync(from.home, { recursive: true }).find((name) => name.endsWith(extension));
     const picker = await to.page.waitForSelector(`::-p-aria([name="${label} (${extension})"])`);
     await picker.uploadFile(join(from.home, name));
-    await (await to.page.waitForSelector(`::-p-aria([name="${button}"][role="button"])`)).focus();
-    await to.page.keyboard.press('Enter');
+    await pressByKey(to.page, button);
+}
+
+async function pressByKey(page, button) {
+    await (await page.waitForSelector(`::-p-aria([name="${button}"][role="button"])`)).focus();
+    await page.keyboard.press('Enter');
 }

@@ -112,9 +112,13 @@ test('a refused confirmation or an expired review leads to a new one', async () 
         confirm_desktop_draw_lan: () => refuse('draw_lan_lease_expired', 'Срок сверки истёк на координаторе.'),
     });
     program.saveDraw('jumping');
+    program.saveDraw('jumping', { expectedRevision: 1 });
     await openPanel();
     await type('IPv4-адрес координатора', '10.0.0.1');
     await type('Код допуска', code);
+    const revision = () => screen.getByLabelText<HTMLInputElement>('Локальная редакция').value;
+    expect(revision()).toBe('2');
+    await type('Локальная редакция', '1');
     await press('Сверить стартовый лист с координатором');
     await type('Причина изменения порядка на координаторе', 'Снялась пара');
     await user.click(screen.getByLabelText(/^Подтверждаю перенос/));
@@ -128,11 +132,13 @@ test('a refused confirmation or an expired review leads to a new one', async () 
     expect(screen.getByLabelText(/^Причина изменения/).matches(':disabled')).toBe(true);
     await press('Вернуться к выбору редакции');
     await screen.findByText(/^Локальная редакция доступна/);
+    expect(revision()).toBe('1');
 
     // The coordinator already has this order, from a confirmation that the page knows nothing of.
     program.commands.preview_desktop_draw_lan = () => ({ kind: 'saved', revision: 2 });
     await press('Сверить стартовый лист с координатором');
     await screen.findByText('Координатор сохранил стартовый лист. Редакция 2.');
+    expect(revision()).toBe('2');
     expect(screen.queryByRole('group', { name: 'Сверка стартовых листов' })).toBeNull();
 });
 

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { JumpingSyncRow, ResultsView, ScoreCell, ScoreLanStatus, ScoreSyncState } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
 import { useLanExchange } from '../src/exchange/useLanExchange';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { refuse, roster, startProgram, stoppedLan, stoppedWeb, transferCode } from './support/program';
@@ -340,4 +341,43 @@ test('a protocol is chosen among those of several computers, and what is typed f
     await waitFor(() => expect(screen.getAllByText('Редакция 1')).toHaveLength(1));
     expect(otherName.isConnected && otherName.value).toBe('Мария');
     expect(form('Пара').getAllByRole('radio')[0]).toBe(focused());
+});
+
+test('protocols that the site has sent to a copy on loan are compared where its results are entered', async () => {
+    let finish = () => {};
+    const program = startProgram({
+        get_desktop_results: () => ({ ...jumping }),
+        desktop_score_sync_status: () => ({ operationCount: 0, cells: [] }),
+        desktop_jumping_sync_status: () => ({ rows: [protocol('p3')] }),
+        exchange_managed_jumping_scores: () =>
+            new Promise((resolve) => (finish = () => resolve({ received: 1, completedAt: Date.now() }))),
+    });
+    render(
+        <WorkspaceInvokerProvider epoch="now">
+            <CompetitionWorkspacePage
+                roster={roster}
+                mode="working"
+                saving={false}
+                deferExchange={false}
+                onSavingChange={() => {}}
+                onClose={() => {}}
+            />
+        </WorkspaceInvokerProvider>,
+    );
+    await press('Результаты');
+    await user.selectOptions(screen.getByLabelText('Программа результатов'), 'jumping');
+    const panel = (await screen.findByText('Сверка полученных протоколов')).closest('details')!;
+    panel.open = true;
+    fireEvent(panel, new Event('toggle'));
+    const review = await screen.findByRole<HTMLFieldSetElement>('group', { name: /Несколько редакций/ });
+    expect(within(panel).queryByLabelText('Импортировать журнал конкура (.tvjump)')).toBeNull();
+    expect(program.calls.filter(({ name }) => /_lan|_cloud/.test(name))).toEqual([]);
+
+    await press('Обмен');
+    await press('Сверить протоколы конкура с сайтом');
+    expect(review.disabled).toBe(true);
+    const before = program.named('desktop_jumping_sync_status').length;
+    await act(async () => finish());
+    await waitFor(() => expect(program.named('desktop_jumping_sync_status').length).toBeGreaterThan(before));
+    expect(review.disabled).toBe(false);
 });

@@ -1,7 +1,9 @@
 import { act, render, screen } from '@testing-library/react';
+import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { ManagedExchangePage } from '../src/exchange/ManagedExchangePage';
+import type { ScoreDiscipline } from '../src/exchange/reconciliation';
 import { refuse, roster, startProgram } from './support/program';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -18,16 +20,24 @@ const press = (name: string) =>
 function show(commands: Parameters<typeof startProgram>[0]) {
     const program = startProgram({ desktop_score_sync_status: () => ({ operationCount: 0, cells: [] }), ...commands });
     const onReceived = vi.fn();
-    render(
-        <WorkspaceInvokerProvider epoch="now">
+    function Page() {
+        const [pending, setPending] = useState<ScoreDiscipline | null>(null);
+        return (
             <ManagedExchangePage
                 roster={roster}
                 visible
                 saving={false}
                 deferred={false}
+                pending={pending}
+                onPendingChange={setPending}
                 onSavingChange={() => {}}
                 onReceived={onReceived}
             />
+        );
+    }
+    render(
+        <WorkspaceInvokerProvider epoch="now">
+            <Page />
         </WorkspaceInvokerProvider>,
     );
     return {

@@ -10,6 +10,7 @@ export interface Commands {
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
     confirm_managed_web_draw: { args: { programId: string; decision: 'desktop' | 'web'; reason: string }; answer: ManagedWebDraw };
     create_local_workspace: { args: { name: string }; answer: WorkspaceSummary };
+    create_managed_lan_invite: { args: Record<string, never>; answer: ManagedLanInviteCode };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
     desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
     download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage };
@@ -34,6 +35,7 @@ export interface Commands {
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
     get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    get_managed_lan_state: { args: Record<string, never>; answer: ManagedLanReadiness };
     get_managed_web_draw_cache: { args: { programId: string }; answer: ManagedWebDraw };
     get_workspace_status: { args: Record<string, never>; answer: WorkspaceSummary };
     import_desktop_jumping_sync: { args: Uint8Array; answer: number };
@@ -66,7 +68,9 @@ export interface Commands {
     promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint };
     receive_desktop_draw_lan_rearm: { args: Uint8Array; answer: DrawLanFailoverState };
     receive_desktop_draw_lan_return: { args: Uint8Array; answer: DrawLanFailoverState };
+    redeem_managed_lan_invite: { args: { channel: string; code: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
+    refresh_managed_lan_permit: { args: Record<string, never>; answer: ManagedLanReadiness };
     refresh_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
     release_desktop_draw_lan: { args: { address: string; code: string; programId: string; leaseId: string }; answer: LanDrawResponse };
@@ -346,6 +350,17 @@ export type ManagedAccessStatus = {
     mode: 'working' | 'handoff';
     checkedAt: number;
     expiresAt: number;
+};
+
+export type ManagedLanInviteCode = {
+    code: string;
+    expiresAt: number;
+};
+
+export type ManagedLanReadiness = {
+    ready: boolean;
+    canCoordinate: boolean;
+    canRefresh: boolean;
 };
 
 export type ManagedOperatorCodeStatus = {

@@ -3,6 +3,7 @@ import { formatDays, formatTimezone } from '../base/times';
 import type { Roster } from '../client/records';
 import { ConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { ManagedExchangePage } from '../exchange/ManagedExchangePage';
+import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { ScoreExchange } from '../exchange/ScoreExchange';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
 import { hasRules, programsWithStarts } from './programs';
@@ -37,6 +38,7 @@ export function CompetitionWorkspacePage(props: Props) {
             (!modes || modes.includes(mode)) && (id !== 'exchange' || isLocal || roster.programs.some(hasRules)),
     );
     const [received, setReceived] = useState({ dressage: 0, jumping: 0 }); // how often the site has sent results
+    const [reconciling, setReconciling] = useState<ScoreDiscipline | null>(null); // what the operator exchanges with it
     const [choices, setChoices] = useState<Record<ProgramSectionId, ProgramChoice>>({
         draw: { opened: [] },
         results: { opened: [] },
@@ -85,6 +87,8 @@ export function CompetitionWorkspacePage(props: Props) {
                     visible={shown === 'exchange'}
                     saving={saving}
                     deferred={props.deferExchange}
+                    pending={reconciling}
+                    onPendingChange={setReconciling}
                     onSavingChange={onSavingChange}
                     onReceived={(discipline) =>
                         setReceived((known) => ({ ...known, [discipline]: known[discipline] + 1 }))
@@ -116,6 +120,7 @@ export function CompetitionWorkspacePage(props: Props) {
                 onSavingChange={onSavingChange}
                 mode={mode}
                 received={received}
+                reconciling={reconciling !== null}
             />
         );
     }

@@ -21,6 +21,7 @@ interface Props {
     roster: Roster;
     mode: AccessMode;
     received: Record<ScoreDiscipline, number>; // another number: the organiser's site has sent results
+    reconciling: boolean;
     visible: boolean;
     saving: boolean;
     choice: ProgramChoice;
@@ -30,7 +31,8 @@ interface Props {
 
 // A section that works on one program at a time. The editors of the programs opened before stay as they were left.
 export function ProgramSection(props: Props) {
-    const { id, Editor, roster, mode, received, visible, saving, choice, onChoose, onSavingChange } = props;
+    const { id, Editor, roster, mode, received, reconciling, visible, saving, choice, onChoose, onSavingChange } =
+        props;
     const wording = wordings[id];
     const programs = programsWithStarts(roster);
     if (programs.length === 0) {
@@ -71,6 +73,7 @@ export function ProgramSection(props: Props) {
                             program={program}
                             mode={mode}
                             cloudScoreRevision={received[program.discipline === 'dressage' ? 'dressage' : 'jumping']}
+                            reconciling={reconciling}
                             visible={shown}
                             saving={shown && saving}
                             onSavingChange={onSavingChange}

@@ -37,6 +37,7 @@ export interface EditorProps {
     mode: AccessMode;
     visible: boolean;
     cloudScoreRevision?: number; // another one: the organiser's site has sent results
+    reconciling?: boolean; // the operator waits for an exchange with the site
     saving: boolean; // as above
     onSavingChange: (saving: boolean) => void;
 }

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import { isAccessCode } from '../base/codes';
 import { parseCount } from '../base/decimals';
 import type { Action } from '../client/useAction';
@@ -18,14 +18,13 @@ interface Props {
 
 // Chooses a saved start list, and the coordinator to which it is offered.
 export function ProposalForm({ id, proposal, newest, own, action, disabled }: Props) {
-    const { target, setTarget, compare } = proposal;
-    const [typedRevision, setRevision] = useState<string | null>(null);
+    const { target, setTarget, chosen, setChosen, compare } = proposal;
     const revisionId = useId();
     if (newest === 0) return <p>Сохраните стартовый лист, чтобы предложить его координатору.</p>;
 
     const { address, code } = own ?? { address: target.address.trim(), code: target.code.trim() };
     function submit() {
-        const revision = typedRevision === null ? newest : parseCount(typedRevision);
+        const revision = chosen === null ? newest : parseCount(chosen);
         if (!revision || revision > newest) {
             action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
             return;
@@ -74,8 +73,8 @@ export function ProposalForm({ id, proposal, newest, own, action, disabled }: Pr
                         max={newest}
                         step={1}
                         required
-                        value={typedRevision ?? newest}
-                        onChange={(event) => setRevision(event.target.value)}
+                        value={chosen ?? newest}
+                        onChange={(event) => setChosen(event.target.value)}
                     />
                 </label>
                 <button disabled={address === '' || !isAccessCode(code)}>Сверить стартовый лист с координатором</button>

@@ -35,6 +35,7 @@ export function useProposal(programId: string, run: Run) {
     // A coordinator with a reserve serves one computer at a time and sends the others away.
     const ask = (call: () => Promise<LanDrawResponse>) => askPatiently('draw_lan_busy', call);
     const [target, setTarget] = useState(nowhere);
+    const [chosen, setChosen] = useState<string | null>(null); // the start list, as typed; else the newest
     const [review, setReview] = useState<Review | null>(null);
     const [reason, setReason] = useState('');
     const [agreed, setAgreed] = useState(false);
@@ -65,6 +66,7 @@ export function useProposal(programId: string, run: Run) {
 
     function finish(revision: number) {
         close();
+        setChosen(null);
         return `Координатор сохранил стартовый лист. Редакция ${revision}.`;
     }
 
@@ -129,6 +131,8 @@ export function useProposal(programId: string, run: Run) {
     return {
         target,
         setTarget,
+        chosen,
+        setChosen,
         review,
         reason,
         setReason,

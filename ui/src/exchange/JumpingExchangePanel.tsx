@@ -15,6 +15,7 @@ interface Props {
     programId: string;
     roster: Roster;
     results: ResultsView;
+    isManaged: boolean; // a copy on loan gets its protocols from the site, and they are only compared here
     visible: boolean;
     saving: boolean;
     onSavingChange: (saving: boolean) => void;
@@ -30,7 +31,7 @@ export function JumpingExchangePanel(props: Props) {
             className="card roster-program jumping-exchange"
             onToggle={(event) => setOpen(event.currentTarget.open)}
         >
-            <summary>Обмен протоколами конкура</summary>
+            <summary>{props.isManaged ? 'Сверка полученных протоколов' : 'Обмен протоколами конкура'}</summary>
             {open && <JumpingExchange {...props} />}
         </details>
     );
@@ -46,9 +47,9 @@ const exchangeFile: FileRule = {
 };
 
 function JumpingExchange(props: Props) {
-    const { programId, roster, results, visible, saving, onSavingChange, entryLabel, onResults } = props;
+    const { programId, roster, results, isManaged, visible, saving, onSavingChange, entryLabel, onResults } = props;
     const invoke = useWorkspaceInvoker();
-    const exchanges = useExchanges('jumping', visible);
+    const exchanges = useExchanges('jumping', visible && !isManaged);
     const arrived = exchanges.revision;
     const readList = useCallback(() => invoke('desktop_jumping_sync_status', { programId }), [invoke, programId]);
     // Another list: protocols have arrived, or results were saved.
@@ -108,32 +109,36 @@ function JumpingExchange(props: Props) {
 
     return (
         <div ref={section}>
-            <ExchangePanels
-                kind="jumping"
-                exchanges={exchanges}
-                roster={roster}
-                saving={saving}
-                onSavingChange={onSavingChange}
-            />
-            <p>
-                Откройте один и тот же пакет состава на обоих компьютерах. Передайте зашифрованный файл, затем сверяйте
-                протоколы по программам.
-            </p>
-            <div className="draw-actions">
-                <button type="button" className="button-secondary" disabled={saving} onClick={save}>
-                    Сохранить файл обмена
-                </button>
-                {savedFile && (
-                    <button type="button" className="button-secondary" disabled={saving} onClick={openFolder}>
-                        Открыть папку обмена
-                    </button>
-                )}
-            </div>
-            {savedFile && <p role="status">Сохранён файл {savedFile}.</p>}
-            <div className="roster-form">
-                <label htmlFor={`${programId} protocols`}>Импортировать журнал конкура (.tvjump)</label>
-                <FilePicker id={`${programId} protocols`} accept=".tvjump" disabled={saving} onChange={load} />
-            </div>
+            {!isManaged && (
+                <>
+                    <ExchangePanels
+                        kind="jumping"
+                        exchanges={exchanges}
+                        roster={roster}
+                        saving={saving}
+                        onSavingChange={onSavingChange}
+                    />
+                    <p>
+                        Откройте один и тот же пакет состава на обоих компьютерах. Передайте зашифрованный файл, затем
+                        сверяйте протоколы по программам.
+                    </p>
+                    <div className="draw-actions">
+                        <button type="button" className="button-secondary" disabled={saving} onClick={save}>
+                            Сохранить файл обмена
+                        </button>
+                        {savedFile && (
+                            <button type="button" className="button-secondary" disabled={saving} onClick={openFolder}>
+                                Открыть папку обмена
+                            </button>
+                        )}
+                    </div>
+                    {savedFile && <p role="status">Сохранён файл {savedFile}.</p>}
+                    <div className="roster-form">
+                        <label htmlFor={`${programId} protocols`}>Импортировать журнал конкура (.tvjump)</label>
+                        <FilePicker id={`${programId} protocols`} accept=".tvjump" disabled={saving} onChange={load} />
+                    </div>
+                </>
+            )}
             <div className="draw-actions">
                 <button
                     type="button"

@@ -10,15 +10,16 @@ interface Props {
     visible: boolean;
     saving: boolean;
     deferred: boolean; // something outside the competition must not be disturbed by an exchange
+    pending: ScoreDiscipline | null; // what is exchanged by hand
+    onPendingChange: (pending: ScoreDiscipline | null) => void;
     onSavingChange: (saving: boolean) => void;
     onReceived: (discipline: ScoreDiscipline) => void; // the results of its programs may have changed
 }
 
 // The exchange of a copy on loan, under the right with which it was lent. It stays, hidden, while another section is shown.
 export function ManagedExchangePage(props: Props) {
-    const { roster, visible, saving, deferred, onSavingChange, onReceived } = props;
+    const { roster, visible, saving, deferred, pending, onPendingChange, onSavingChange, onReceived } = props;
     const { timezone } = roster.competition;
-    const [pending, setPending] = useState<ScoreDiscipline | null>(null);
     const [revision, setRevision] = useState(0); // another one: marks have arrived
     const disciplines = useMemo(() => {
         const ridden = new Set(roster.programs.map((program) => program.discipline));
@@ -48,7 +49,7 @@ export function ManagedExchangePage(props: Props) {
                         discipline={discipline}
                         disabled={saving || (pending !== null && pending !== discipline)}
                         timezone={timezone}
-                        onPendingChange={(isPending) => setPending(isPending ? discipline : null)}
+                        onPendingChange={(isPending) => onPendingChange(isPending ? discipline : null)}
                         onCompleted={() => receive(discipline)}
                     />
                     {discipline === 'dressage' && visible && (

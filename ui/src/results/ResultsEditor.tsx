@@ -15,7 +15,7 @@ import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
 export function ResultsEditor(props: EditorProps) {
-    const { roster, program, visible, saving, onSavingChange, mode, cloudScoreRevision } = props;
+    const { roster, program, visible, saving, onSavingChange, mode, cloudScoreRevision, reconciling = false } = props;
     const readOnly = mode === 'handoff';
     const api = useResultsApi();
     const read = useCallback(() => api.getDesktopResults(program.id), [api, program.id, cloudScoreRevision]);
@@ -172,13 +172,14 @@ export function ResultsEditor(props: EditorProps) {
                             refresh={refresh}
                         />
                     )}
-                    {isJumping && mode === 'local' && (
+                    {isJumping && !readOnly && (
                         <JumpingExchangePanel
                             programId={program.id}
                             roster={roster}
                             results={state}
+                            isManaged={mode !== 'local'}
                             visible={visible}
-                            saving={saving}
+                            saving={saving || reconciling}
                             onSavingChange={onSavingChange}
                             entryLabel={entryLabel}
                             onResults={results.replace}
