@@ -207,7 +207,7 @@ Result<ManagedOperatorCodeStatus> prepare_managed_workspace(ApplicationCall& cal
     lock.unlock();
     if (TRY(verify_grant(storage.gates, *channel, prepared.issued.grant)).competition_id != competition->to_string())
         return fail(ErrorCode::managed_access_denied);
-    return code_status_of(TRY(install_managed_slot(storage, *channel, prepared.issued, prepared.status_key, operator_code)));
+    return code_status_of(TRY(install_issued_copy(call.state, *channel, prepared.issued, prepared.status_key, operator_code)));
 }
 
 // A copy whose time is over, or whose clock nobody trusts, may have been confirmed by the service since. False when there is no
@@ -413,9 +413,9 @@ Result<ManagedOperatorCodeStatus> apply_managed_roster_update(ApplicationCall& c
     // The new grant must stand as well.
     auto const asked = TRY(StatusQuestion::about({ .status_key = staged->status_key, .grant = staged->grant }));
     auto const document = TRY(of_account(storage.gates.ask_grant_status(state.web_service, asked.question)));
-    auto const receipt = storage.gates.verify_receipt(staged->grant.channel, document);
-    if (!receipt || receipt->nonce != asked.question.nonce || receipt->grant_id != staged->grant.grant_id || receipt->handoff != Handoff::None
-        || receipt->revision != staged->grant.revision || receipt->issued_at < staged->grant.issued_at || receipt->issued_at >= staged->grant.expires_at)
+    auto const receipt = TRY(read_answer(storage, asked, document));
+    if (receipt.handoff != Handoff::None || receipt.revision != staged->grant.revision || receipt.issued_at < staged->grant.issued_at
+        || receipt.issued_at >= staged->grant.expires_at)
         return fail(ErrorCode::managed_access_denied);
 
     auto const hold = TRY(hold_working_copy(state, epoch.text));
@@ -520,7 +520,7 @@ Result<ManagedOperatorCodeStatus> redeem_managed_lan_invite(ApplicationCall& cal
     lock.unlock();
 
     if (!redemption->slot_id) {
-        auto const access = TRY(install_managed_slot(storage, *channel, issued, redemption->request.status_key, operator_code, issued.lan_permit));
+        auto const access = TRY(install_issued_copy(state, *channel, issued, redemption->request.status_key, operator_code, issued.lan_permit));
         redemption->slot_id = access.slot_id;
         return code_status_of(access);
     }

@@ -81,20 +81,33 @@ Result<StatusQuestion> StatusQuestion::about(SlotAccess const& access)
     return StatusQuestion { { access.grant.channel, *grant_id, access.status_key, std::move(nonce) }, access, milliseconds_since_start() };
 }
 
-Result<SlotAccess> store_status_receipt(ManagedStorage const& storage, StatusQuestion const& asked, SignedOfflineDocument const& document, SlotLock slot_lock)
+Result<StatusReceipt> read_answer(ManagedStorage const& storage, StatusQuestion const& asked, SignedOfflineDocument const& document)
 {
     auto const& grant = asked.access.grant;
     if (milliseconds_since_start() - asked.asked_at > longest_answer)
         return fail(refusal);
-    auto const receipt = storage.gates.verify_receipt(grant.channel, document);
+    auto receipt = storage.gates.verify_receipt(grant.channel, document);
     if (!receipt || receipt->nonce != asked.question.nonce || receipt->grant_id != grant.grant_id)
         return fail(refusal);
+    return std::move(*receipt);
+}
+
+Result<> confirm_clock(ManagedStorage const& storage, StatusQuestion const& asked, SignedOfflineDocument const& document)
+{
+    auto const receipt = TRY(read_answer(storage, asked, document));
+    return storage.store.update([&](Authorization& authorization) { return authorization.observe_signed_time(receipt.issued_at, Resynchronize::Yes); });
+}
+
+Result<SlotAccess> store_status_receipt(ManagedStorage const& storage, StatusQuestion const& asked, SignedOfflineDocument const& document, SlotLock slot_lock)
+{
+    auto const& grant = asked.access.grant;
+    auto const receipt = TRY(read_answer(storage, asked, document));
     auto const lock = TRY(take_lock(storage, asked.access.slot_id, slot_lock));
     return storage.store.update([&](Authorization& authorization) -> Result<SlotAccess> {
         auto const current = TRY(find_unlocked_slot(authorization, storage.gates, grant, asked.access.slot_id));
-        if (!is_receipt_in_order(*receipt, current.access.grant, current.access.receipt))
+        if (!is_receipt_in_order(receipt, current.access.grant, current.access.receipt))
             return fail(refusal);
-        TRY(authorization.observe_signed_time(receipt->issued_at, Resynchronize::Yes));
+        TRY(authorization.observe_signed_time(receipt.issued_at, Resynchronize::Yes));
         current.slot.receipt = document;
         return verify_slot(authorization, storage.gates, current.slot);
     });

@@ -16,6 +16,10 @@ struct StatusQuestion {
     static Result<StatusQuestion> about(SlotAccess const&);
 };
 
+// The organiser's answer to the question. managed_access_denied for an answer to another one, and when it took longer than two
+// minutes.
+Result<StatusReceipt> read_answer(ManagedStorage const&, StatusQuestion const&, SignedOfflineDocument const& receipt);
+
 // 32 fresh random bytes as a text: a nonce, or the status key of a copy to be. storage_unavailable without randomness.
 Result<std::string> random_key_text();
 
@@ -25,9 +29,11 @@ enum class SlotLock : bool {
     Take,
 };
 
-// Keeps the answer to a question, unless it took longer than two minutes, and answers the rights as they are now. It also
-// confirms the computer's clock.
+// Keeps the answer to a question, and answers the rights as they are now. It also confirms the computer's clock.
 Result<SlotAccess> store_status_receipt(ManagedStorage const&, StatusQuestion const&, SignedOfflineDocument const& receipt, SlotLock);
+
+// Confirms the clock alone, by the answer about a grant that has no copy yet.
+Result<> confirm_clock(ManagedStorage const&, StatusQuestion const&, SignedOfflineDocument const& receipt);
 
 // Replaces the grant by a newer revision of itself. Not while the copy is being handed over.
 Result<SlotAccess> store_renewed_grant(ManagedStorage const&, SlotAccess const& earlier, SignedOfflineDocument const& grant);

@@ -33,7 +33,6 @@ std::optional<OperatorCode> OperatorCode::parse(std::string_view typed)
 void CodeAttempts::count_failure(std::uint64_t now)
 {
     constexpr std::uint32_t first_wait = 5;
-    constexpr std::uint32_t greatest_power = 6;
 
     failures = std::max(failures, failures + 1);
     if (failures >= first_wait)

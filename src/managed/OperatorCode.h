@@ -23,10 +23,13 @@ struct OperatorCode {
 // How often in a row a wrong code was given on this computer, whoever gave it and for whatever. From the fifth time on
 // everybody waits: 1, 2, 4 … and at last 64 seconds.
 struct CodeAttempts {
+    static constexpr std::uint32_t greatest_power = 6;
+
     std::uint32_t failures { 0 };
     std::uint64_t next_at { 0 }; // no code is looked at before
 
-    bool are_locked(std::uint64_t now) const { return now < next_at; }
+    // A wait that seems to be longer began before the clock was corrected.
+    bool are_locked(std::uint64_t now) const { return now < next_at && next_at - now <= 1 << greatest_power; }
     void count_failure(std::uint64_t now);
 
     bool operator==(CodeAttempts const&) const = default;

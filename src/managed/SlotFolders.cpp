@@ -46,20 +46,19 @@ Result<PendingFolder> stage_managed_slot(fs::path const& root, std::function<Res
 
 Result<PendingFolder> stage_managed_copy(fs::path const& root, Connection& workspace)
 {
-    return stage_managed_slot(root, [&](fs::path const& path) -> Result<> {
-        constexpr auto failure = ErrorCode::backup_writing_failed;
-        auto copy = TRY_OR(Connection::open(path), failure);
-        TRY_OR(execute_batch(copy, "PRAGMA synchronous = FULL"), failure);
-        TRY_OR(copy_database(workspace, copy), failure);
-        TRY_OR(execute_batch(copy,
-                   "BEGIN IMMEDIATE;"
-                   "DELETE FROM local_draw_lan_lease;"
-                   "DELETE FROM local_score_replica;"
-                   "DELETE FROM local_jumping_replica;"
-                   "COMMIT"),
-            failure);
+    auto const fill = [&](fs::path const& path) -> Result<> {
+        auto copy = TRY(Connection::open(path));
+        TRY(execute_batch(copy, "PRAGMA synchronous = FULL"));
+        TRY(copy_database(workspace, copy));
+        TRY(execute_batch(copy,
+            "BEGIN IMMEDIATE;"
+            "DELETE FROM local_draw_lan_lease;"
+            "DELETE FROM local_score_replica;"
+            "DELETE FROM local_jumping_replica;"
+            "COMMIT"));
         return {};
-    });
+    };
+    return TRY_OR(stage_managed_slot(root, fill), ErrorCode::backup_writing_failed);
 }
 
 Result<OpenRoster> load_granted_roster(Connection& workspace, OfflineGrant const& grant, Bytes32 const& roster_key)

@@ -32,7 +32,7 @@ Result<FileLock> lock_managed_slot(std::filesystem::path const& slot_folder);
 Result<PendingFolder> stage_managed_slot(std::filesystem::path const& root, std::function<Result<>(std::filesystem::path const& database)> const& fill);
 
 // A copy that begins anew where a workspace says who this computer is: it has no lease on start orders, and logs marks under a
-// name of its own.
+// name of its own. Every failure is backup_writing_failed.
 Result<PendingFolder> stage_managed_copy(std::filesystem::path const& root, Connection& workspace);
 
 // The roster of a slot, which must be the one of its grant. managed_access_denied for any other.

@@ -59,7 +59,7 @@ Result<std::uint64_t> observe_signed_time(ClockState& state, std::optional<Clock
     auto wall = TRY(wall_time(reading));
     if (resynchronize == Resynchronize::Yes && signed_at >= state.trusted) {
         auto const [earlier, later] = std::minmax(signed_at, wall);
-        if (state.changed && later - earlier <= tolerated_difference && state.reached > later_by(later, tolerated_difference)) {
+        if (later - earlier <= tolerated_difference && state.reached > later_by(later, tolerated_difference)) {
             state.reached = later;
             anchor = { reading.running, later };
         }

@@ -4,12 +4,16 @@
 
 #include <QAction>
 #include <QCoreApplication>
+#include <QEventLoopLocker>
 #include <QFileDialog>
 #include <QIcon>
 #include <QMessageBox>
+#include <QTimer>
 #include <QWebEngineSettings>
 
 #include <utility>
+
+using namespace std::chrono_literals;
 
 MainWindow::MainWindow(Dispatcher& dispatcher)
     : m_page(&m_profile, dispatcher)
@@ -30,7 +34,14 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
 
     // The page has codes to copy. It can't read what others have put there.
     m_page.settings()->setAttribute(QWebEngineSettings::JavascriptCanAccessClipboard, true);
-    QObject::connect(&m_page, &QWebEnginePage::windowCloseRequested, &m_view, [] { QCoreApplication::exit(); });
+    QObject::connect(&m_page, &QWebEnginePage::windowCloseRequested, &m_view, [&] {
+        m_view.hide();
+        dispatcher.close_workspace([] {});
+        // The program ends with the last of its lockers, so that what is being printed still comes out, but doesn't wait for a
+        // printing system that never answers.
+        QEventLoopLocker const last;
+        QTimer::singleShot(3min, [] { QCoreApplication::exit(); });
+    });
 
     m_view.setWindowTitle("Trevalon — секретариат");
     m_view.setWindowIcon(QIcon(":/shell/icon.png"));

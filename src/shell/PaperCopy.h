@@ -3,6 +3,7 @@
 #include "PageServer.h"
 #include "base/Result.h"
 
+#include <QEventLoopLocker>
 #include <QPageLayout>
 #include <QPageRanges>
 #include <QWebEnginePage>
@@ -10,7 +11,8 @@
 #include <functional>
 
 // Makes a PDF of the document for paper that a page shows, in a copy of it that nobody sees: the engine lays out a long
-// document for seconds, in which the page itself could do nothing. Begins at once, and deletes itself at its end.
+// document for seconds, in which the page itself could do nothing. Begins at once, and deletes itself at its end, before which
+// the program does not end.
 class PaperCopy : public QObject {
 public:
     using Receive = std::function<void(Result<QByteArray>)>;
@@ -32,4 +34,5 @@ private:
     QWebEnginePage m_page;
     Paper m_paper;
     Receive m_receive;
+    QEventLoopLocker m_program;
 };

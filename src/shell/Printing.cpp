@@ -1,6 +1,7 @@
 #include "Printing.h"
 
 #include <QCoreApplication>
+#include <QEventLoopLocker>
 #include <QMessageBox>
 #include <QPrintDialog>
 #include <QPrintEngine>
@@ -12,7 +13,8 @@ static constexpr QMarginsF margins { 12, 12, 12, 12 }; // in millimetres
 
 static void report_problem(QWidget& window, QString const& text)
 {
-    auto* message = new QMessageBox(QMessageBox::Warning, window.windowTitle(), text, QMessageBox::Ok, &window);
+    // Without the window, which may have been closed meanwhile, the program waits for the message to be read.
+    auto* message = new QMessageBox(QMessageBox::Warning, window.windowTitle(), text, QMessageBox::Ok, window.isVisible() ? &window : nullptr);
     message->setAttribute(Qt::WA_DeleteOnClose);
     message->open();
 }
@@ -56,7 +58,7 @@ static QStringList describe_job(QPrinter const& printer)
 static void send_to_printer(QPrinter const& printer, QByteArray const& pdf, QWidget& window)
 {
     auto* client = new QProcess(&window);
-    auto const end = [client, &window](bool is_sent) {
+    auto const end = [client, &window, program = std::make_shared<QEventLoopLocker>()](bool is_sent) {
         if (!is_sent)
             report_problem(window, "Не удалось передать документ на принтер. Проверьте принтер и повторите печать.");
         client->deleteLater();

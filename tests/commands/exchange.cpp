@@ -131,10 +131,11 @@ TEST(ExchangeOverTheNetwork, RunsBesideTheCommandsUntilItsCompetitionIsClosed)
     }
     enter_mark(vera, "8");
     auto has_received = [&] { return anna.call<DesktopScoreLanStatus>("get_desktop_score_lan").received == 1; };
-    for (int i = 0; i < 500 && !has_received(); ++i)
+    auto is_connected = [&] { return vera.call<DesktopScoreLanStatus>("get_desktop_jumping_lan").state == DesktopScoreLanState::Connected; };
+    for (int i = 0; i < 500 && !(has_received() && is_connected()); ++i)
         std::this_thread::sleep_for(20ms);
     EXPECT_EQ(anna.call<DesktopScoreSyncState>("desktop_score_sync_status").operation_count, 1);
-    EXPECT_EQ(vera.call<DesktopScoreLanStatus>("get_desktop_jumping_lan").state, DesktopScoreLanState::Connected);
+    EXPECT_TRUE(is_connected());
 
     EXPECT_EQ(vera.call<DesktopScoreLanStatus>("stop_desktop_score_lan"), DesktopScoreLanStatus {});
     anna.epoch = text_at(anna.call("import_workspace_slot", package_and_code(make_roster(R"({ "name": "Кубок осени", "programs": [] })"), any_code)), "epoch");

@@ -238,6 +238,18 @@ TEST_F(ManagedCommands, CloseACopyWhoseTimeIsOver)
     open(slot, code);
 }
 
+// The program has met the wrong time before there was any copy, and no renewal can correct it.
+TEST_F(ManagedCommands, LendToAComputerWhoseClockRanAhead)
+{
+    sign_in();
+    clock.set_wall_clock_by(240h);
+    TestClient::Arguments const arguments { { "competitionId", roster.competition.id }, { "channel", "production" }, { "operatorCode", "2222222222222222" } };
+    EXPECT_EQ(program.refusal("prepare_managed_workspace", arguments), "managed_operator_code_invalid");
+    clock.set_wall_clock_by(-240h);
+    std::string code;
+    open(prepare(code), code);
+}
+
 TEST_F(ManagedCommands, GoBackToABackup)
 {
     sign_in();

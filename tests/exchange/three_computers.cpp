@@ -168,3 +168,22 @@ TEST(ThreeComputers, AcceptNoDecisionOnWhatHasChanged)
     auto competition = office[2].open();
     EXPECT_EQ(resolve_score_sync_conflicts(competition, { stale.program_id, stale.performance_id, stale.assignment_id, stale.element_id, stale.revision, "8" }).error(), ErrorCode::score_sync_stale);
 }
+
+TEST(ThreeComputers, TellADeletedMarkFromOneThatWasNeverSaved)
+{
+    OfficeComputer const anna;
+    OfficeComputer const vera;
+    EXPECT_EQ(vera.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
+    EXPECT_TRUE(anna.receive(mark_exchange, vera.write(mark_exchange).file->bytes));
+    auto const keep_deleted = [&] {
+        auto const cell = anna.review().cells.at(0);
+        auto competition = anna.open();
+        return resolve_score_sync_conflicts(competition, { cell.program_id, cell.performance_id, cell.assignment_id, cell.element_id, cell.revision, {} });
+    };
+    EXPECT_FALSE(anna.review().cells.at(0).local_mark.has_value());
+    EXPECT_EQ(keep_deleted().error(), ErrorCode::score_sync_stale);
+
+    EXPECT_EQ(anna.enter_mark("Белова", "Орлова Вера", {}), std::nullopt);
+    EXPECT_TRUE(anna.review().cells.at(0).local_mark.has_value());
+    EXPECT_TRUE(keep_deleted().value().cells.empty());
+}

@@ -55,7 +55,7 @@ TEST(TrustedClock, IsCorrectedByDocumentsThatWereAskedFor)
     Case const cases[] {
         { "ran ahead", { 10'000, 10'000, true, 4000 }, 5000, Resynchronize::Yes, 5100, false },
         { "is a little ahead", { 5400, 10'000, true, 4000 }, 5000, Resynchronize::Yes, 5400, false },
-        { "was never set back", { 10'000, 10'000, false, 4000 }, 5000, Resynchronize::Yes, 10'000, false },
+        { "ran ahead, and was late when it was last confirmed", { 10'000, 4500, false, 4500 }, 5000, Resynchronize::Yes, 5100, false },
         { "still differs from the organiser's", { 10'000, 10'000, true, 4000 }, 4799, Resynchronize::Yes, 10'000, false },
         { "older document", { 10'000, 10'000, true, 5001 }, 5000, Resynchronize::Yes, 10'000, true },
         { "not asked for", { 10'000, 10'000, true, 4000 }, 5000, Resynchronize::No, 10'000, true },
@@ -91,6 +91,7 @@ TEST(CodeAttempts, MakeEverybodyWaitFromTheFifthOn)
     }
     EXPECT_TRUE(attempts.are_locked(1063));
     EXPECT_FALSE(attempts.are_locked(1064));
+    EXPECT_FALSE(attempts.are_locked(900)); // the clock ran ahead
     attempts.failures = UINT32_MAX;
     attempts.count_failure(UINT64_MAX - 1);
     EXPECT_EQ(attempts, (CodeAttempts { UINT32_MAX, UINT64_MAX }));

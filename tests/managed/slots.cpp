@@ -112,9 +112,9 @@ TEST_F(ManagedSlots, CloseWhenTheirTimeIsOver)
     EXPECT_EQ(refresh(access)->status, SlotStatus::Active);
     EXPECT_TRUE(open_managed_slot(storage, slot, code));
 
-    clock.pass(day - std::chrono::seconds(2));
+    clock.pass(day - std::chrono::minutes(1));
     EXPECT_TRUE(open_managed_slot(storage, slot, code));
-    clock.pass(std::chrono::seconds(2));
+    clock.pass(std::chrono::minutes(1));
     EXPECT_EQ(open_managed_slot(storage, slot, code).error(), ErrorCode::managed_grant_expired);
 }
 

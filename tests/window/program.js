@@ -51,11 +51,12 @@ export async function startProgram(options = []) {
             XDG_DATA_HOME: '',
             QT_QPA_PLATFORM: 'offscreen',
             QTWEBENGINE_REMOTE_DEBUGGING: String(port),
-            ASAN_OPTIONS: 'new_delete_type_mismatch=0', // the engine's own deletes
+            ASAN_OPTIONS: 'new_delete_type_mismatch=0:detect_leaks=0', // the engine's own
             ...(process.getuid() === 0 && { QTWEBENGINE_DISABLE_SANDBOX: '1' }),
         },
         stdio: ['ignore', 'inherit', 'pipe'],
     });
+    const ended = new Promise((ended) => program.on('exit', ended));
 
     let errors = '';
     const browserWSEndpoint = await new Promise((resolve, reject) => {
@@ -73,10 +74,11 @@ export async function startProgram(options = []) {
         page,
         home,
         startedAt,
+        ended,
         async stop() {
             await browser.disconnect();
             program.kill();
-            await new Promise((ended) => program.on('exit', ended));
+            await ended;
             rmSync(home, { recursive: true });
         },
     };

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { exampleCode, startProgram } from './program.js';
 
-const { page, home, stop } = await startProgram();
+const { page, home, ended, stop } = await startProgram();
 after(stop);
 await page.waitForSelector('#root > *');
 
@@ -153,4 +153,19 @@ test('a report is saved as the page shows it, and never without one', async () =
     await page.evaluate(() => (report.parentElement.hidden = false));
     await page.evaluate(() => report.remove());
     assert.deepEqual(readdirSync(directory), [filename]);
+});
+
+test('a report that is being saved when the window is closed is saved all the same', async () => {
+    const countFiles = () => readdirSync(home, { recursive: true }).filter((name) => name.endsWith('.pdf')).length;
+    const before = countFiles();
+    await page.evaluate(async () => {
+        const { token } = await trevalon.invoke('prepare_desktop_report', { selection });
+        report.innerHTML = '<p>Мастер-лист</p>'.repeat(3000);
+        document.querySelector('#root > *').append(report);
+        void trevalon.invoke('save_desktop_report_pdf', { selection, token });
+    });
+    await page.browser().waitForTarget((target) => target !== page.target() && target.type() === 'page');
+    await page.close({ runBeforeUnload: true });
+    assert.equal(await ended, 0);
+    assert.equal(countFiles(), before + 1);
 });

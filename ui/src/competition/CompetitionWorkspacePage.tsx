@@ -187,7 +187,7 @@ export function CompetitionWorkspacePage(props: Props) {
                                             key={section.id}
                                             className="desktop-event-panel"
                                             id={sectionElementId(section.id)}
-                                            aria-label={section.title}
+                                            aria-label={section.label ?? section.title}
                                             tabIndex={-1}
                                             hidden={section.id !== shown}
                                         >

@@ -44,13 +44,13 @@ export interface EditorProps {
     onSavingChange: (saving: boolean) => void;
 }
 
-export type Section = { title: string; icon?: ReactNode; modes?: AccessMode[] } & (
+export type Section = { title: string; label?: string; icon?: ReactNode; modes?: AccessMode[] } & (
     { id: SectionId; Page: ComponentType<PageProps> } | { id: ProgramSectionId; Editor: ComponentType<EditorProps> }
 );
 
-// A section without an icon has no button; another one leads to it.
+// A section without an icon has no button; another one leads to it. A label names it to those who hear the page.
 export const sections: Section[] = [
-    { id: 'overview', title: 'Обзор', icon: icons.house, Page: CompetitionOverview },
+    { id: 'overview', title: 'Обзор', label: 'Обзор соревнования', icon: icons.house, Page: CompetitionOverview },
     { id: 'roster', title: 'Состав', icon: icons.people, Page: RosterSection },
     { id: 'compare', title: 'Сравнение выгрузок', modes: ['local', 'working'], Page: ComparisonSection },
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },

@@ -108,6 +108,7 @@ export function useCompetitions() {
             if (code === 'workspace_changed') {
                 leave();
                 slots.reload();
+                managed.reload();
             }
             setNotice(closeFailures[code ?? ''] ?? 'Не удалось закрыть состав. Повторите попытку.');
         }
