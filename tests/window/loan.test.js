@@ -1,24 +1,26 @@
-import { reader, testOffice } from './program.js';
+import { reader, signIn, takeOver, testOffice } from './program.js';
 
 const name = 'an invited computer gets a competition on loan, and its order becomes that of the office';
 await testOffice(import.meta.url, name, shareLoan, '../../examples/weekend.json');
 
 async function shareLoan(first, second) {
     const [anna, vera] = [reader(first.page), reader(second.page)];
-    await signIn(anna, first.page);
+    await anna.press('Кабинет');
+    await signIn(first.page);
     await anna.press('Доступные мне соревнования');
     await anna.press('Подготовить по аккаунту');
-    await openCopy(anna, first.page, 'Подготовить соревнование');
+    await takeOver(first.page, 'Подготовить соревнование');
     await anna.press('Обмен');
     await anna.press('Создать приглашение для локальной сети');
-    const invitation = await valueOf(first.page, '#desktop-event-exchange');
+    const invitation = await (await first.page.waitForSelector('#desktop-event-exchange input[readonly]')).evaluate((input) => input.value);
     await anna.shows('Этот компьютер готов к обмену стартами');
 
-    await signIn(vera, second.page);
+    await vera.press('Кабинет');
+    await signIn(second.page);
     await vera.press('Соревнования');
     await second.page.locator('::-p-text(Принять приглашение для локальной сети)').click();
     await vera.find('Код полученного приглашения').fill(invitation);
-    await openCopy(vera, second.page, 'Принять приглашение');
+    await takeOver(second.page, 'Принять приглашение');
 
     await anna.press('Старты');
     await openPanel(first.page, 'draw');
@@ -48,33 +50,6 @@ async function shareLoan(first, second) {
     await vera.press('Подключить получение');
     await vera.press('Состав');
     await vera.shows('Подтверждённый лист координатора · редакция 1');
-}
-
-async function signIn({ press, find, shows }, page) {
-    await press('Кабинет');
-    await find('Электронная почта').fill('anna@example.org');
-    await find('Пароль').fill('Пароль 1');
-    await press('Войти');
-    await find('Код из приложения').fill('123456');
-    await page.keyboard.press('Enter');
-    await shows('Орлова Анна');
-}
-
-// With a new personal code, which the copy then opens with.
-async function openCopy({ press, find }, page, button) {
-    await press('Сгенерировать личный код');
-    const code = await valueOf(page, '.managed-generated');
-    await find('Я сохранил личный код оператора').click();
-    await press(button);
-    await press('Готово');
-    await find('Личный код оператора').fill(code);
-    await press('Открыть состав');
-    await page.waitForSelector('#roster-event-name');
-}
-
-async function valueOf(page, around) {
-    const input = await page.waitForSelector(`${around} input[readonly]`);
-    return input.evaluate((input) => input.value);
 }
 
 function openPanel(page, section) {

@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { reader, startProgram, startService } from './program.js';
+import { openCopy, reader, signIn, startProgram, startService, takeOver } from './program.js';
 
 const service = await startService('../../examples/weekend.json');
 after(service.stop);
@@ -9,38 +9,12 @@ after(stop);
 
 const { find, press, shows } = reader(page);
 
-async function signIn() {
-    await find('Электронная почта').fill('anna@example.org');
-    await find('Пароль').fill('Пароль 1');
-    await page.keyboard.press('Enter');
-    await find('Код из приложения').fill('123456');
-    await page.keyboard.press('Enter');
-    await shows('Орлова Анна');
-}
-
-// Makes a code for the operator, and goes on with it to the opened copy.
-async function takeOver(button) {
-    await press('Сгенерировать личный код');
-    const code = await (await page.waitForSelector('.managed-generated input')).evaluate((input) => input.value);
-    await find('Я сохранил личный код оператора').click();
-    await press(button);
-    await press('Готово');
-    await open(code);
-    return code;
-}
-
-async function open(code) {
-    await find('Личный код оператора').fill(code);
-    await page.keyboard.press('Enter');
-    await page.waitForSelector('#roster-event-name');
-}
-
 test('a lent competition is drawn, decided on with the site over a broken line, and handed to the next operator', async () => {
     await press('Кабинет');
-    await signIn();
+    await signIn(page);
     await press('Доступные мне соревнования');
     await press('Подготовить по аккаунту');
-    const code = await takeOver('Подготовить соревнование');
+    const code = await takeOver(page, 'Подготовить соревнование');
 
     await press('Старты — Пони, тест 2.1');
     await find('Длительность одного выступления, с').fill('420');
@@ -69,13 +43,13 @@ test('a lent competition is drawn, decided on with the site over a broken line, 
     await shows('Только просмотр и резервная копия');
     await press('Кабинет');
     await press('Выйти');
-    await signIn();
+    await signIn(page);
     await press('К соревнованиям');
     await press('На компьютере');
     await press('Открыть по коду оператора');
-    await open(code);
+    await openCopy(page, code);
     await press('Резервные копии');
-    await takeOver('Принять соревнование');
+    await takeOver(page, 'Принять соревнование');
     await shows('Доступно без интернета до');
     await press('Старты — Пони, тест 2.1');
     await shows('Редакция 1 · Жеребьёвка');

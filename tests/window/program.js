@@ -120,6 +120,35 @@ export const reader = (page) => ({
         page.$eval('.draw-lists tbody', ({ rows }) => [...rows].map((row) => [...row.cells].map((cell) => cell.innerText))),
 });
 
+// Signs in at the stand-in for the organiser's site, on the page of the account.
+export async function signIn(page) {
+    const { find, shows } = reader(page);
+    await find('Электронная почта').fill('anna@example.org');
+    await find('Пароль').fill('Пароль 1');
+    await page.keyboard.press('Enter');
+    await find('Код из приложения').fill('123456');
+    await page.keyboard.press('Enter');
+    await shows('Орлова Анна');
+}
+
+// Makes a code for the operator, and goes on with it to the opened copy.
+export async function takeOver(page, button) {
+    const { find, press } = reader(page);
+    await press('Сгенерировать личный код');
+    const code = await (await page.waitForSelector('.managed-generated input')).evaluate((input) => input.value);
+    await find('Я сохранил личный код оператора').click();
+    await press(button);
+    await press('Готово');
+    await openCopy(page, code);
+    return code;
+}
+
+export async function openCopy(page, code) {
+    await reader(page).find('Личный код оператора').fill(code);
+    await page.keyboard.press('Enter');
+    await page.waitForSelector('#roster-event-name');
+}
+
 // Makes the file of a competition from a sketch such as examples/weekend.json, and its transfer code.
 export function makeRoster(folder, sketch) {
     const files = [join(folder, 'sketch.json'), join(folder, 'roster.trevalon')];
