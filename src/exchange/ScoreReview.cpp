@@ -12,8 +12,9 @@ using Mark = std::optional<std::int64_t>;
 // Nothing for a line that the saved result doesn't have, which is something else than a line without a mark.
 static std::optional<Mark> saved_mark_at(MarksByKey const& saved_marks, MarkKey const& key)
 {
-    auto const saved = saved_marks.find(key);
-    return saved == saved_marks.end() ? std::nullopt : std::optional(saved->second);
+    if (auto const saved = saved_marks.find(key); saved != saved_marks.end())
+        return saved->second;
+    return std::nullopt;
 }
 
 // Of everything that the operator is shown for a cell. It is compared on this computer only.
@@ -111,7 +112,7 @@ Result<DesktopScoreSyncState> resolve_score_sync_conflicts(OpenCompetition& comp
     if (!logged)
         return fail(ErrorCode::score_sync_stale);
     auto const saved = saved_mark_at(TRY(program_saved_marks(competition, *program)), key);
-    bool const keeps_saved_mark = saved == std::optional(chosen) && (logged->conflicted || logged->latest->points_milli != chosen);
+    bool const keeps_saved_mark = saved && *saved == chosen && (logged->conflicted || logged->latest->points_milli != chosen);
     bool const picks_logged_mark = logged->conflicted && std::ranges::find(logged->variants, chosen, &ScoreOperation::points_milli) != logged->variants.end();
     if (cell_revision(saved, *logged) != resolution.revision || (!keeps_saved_mark && !picks_logged_mark))
         return fail(ErrorCode::score_sync_stale);

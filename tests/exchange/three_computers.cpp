@@ -168,3 +168,24 @@ TEST(ThreeComputers, AcceptNoDecisionOnWhatHasChanged)
     auto competition = office[2].open();
     EXPECT_EQ(resolve_score_sync_conflicts(competition, { stale.program_id, stale.performance_id, stale.assignment_id, stale.element_id, stale.revision, "8" }).error(), ErrorCode::score_sync_stale);
 }
+
+TEST(ThreeComputers, TellAMarkThatIsOnlyElsewhereFromOneThatIsEmptyHere)
+{
+    ThreeComputers three(0);
+    auto& office = three.office;
+    EXPECT_EQ(office[0].enter_mark("Белова", "Орлова Вера", "7.5"), std::nullopt);
+    three.exchange_all(mark_exchange);
+
+    auto const delete_mark = [&] {
+        auto const cell = office[1].review().cells.at(0);
+        auto competition = office[1].open();
+        auto const state = resolve_score_sync_conflicts(competition, { cell.program_id, cell.performance_id, cell.assignment_id, cell.element_id, cell.revision, {} });
+        return state ? std::nullopt : std::optional(state.error().code);
+    };
+    EXPECT_FALSE(office[1].review().cells.at(0).local_mark);
+    EXPECT_EQ(delete_mark(), ErrorCode::score_sync_stale);
+    EXPECT_EQ(office[1].enter_mark("Белова", "Орлова Вера", {}), std::nullopt);
+    EXPECT_TRUE(office[1].review().cells.at(0).local_mark);
+    EXPECT_EQ(delete_mark(), std::nullopt);
+    EXPECT_TRUE(office[1].review().cells.empty());
+}
