@@ -17,6 +17,7 @@ CommandTable const& all_commands()
         backup_commands(),
         account_commands(),
         managed_commands(),
+        managed_lan_commands(),
         web_draw_commands(),
     };
     return commands;

@@ -36,4 +36,5 @@ std::span<Command const> report_commands();
 std::span<Command const> backup_commands();
 std::span<Command const> account_commands();
 std::span<Command const> managed_commands();
+std::span<Command const> managed_lan_commands();
 std::span<Command const> web_draw_commands();

@@ -209,7 +209,7 @@ Result<json::Value> ManagedDrawExchange::ask(ManagedHold hold, Request request) 
     request.body.emplace("exportId", roster.export_id);
     request.body.emplace("rosterVersion", roster.competition.roster_version);
 
-    auto lock = TRY_OR(m_state.account_lock.try_lock(), ErrorCode::workspace_busy);
+    auto lock = TRY(use_account(m_state));
     auto reply = send_managed_draw(m_state.account, access, m_program, request.action, std::move(request.body));
     lock.unlock();
     if (reply)

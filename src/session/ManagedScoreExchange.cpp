@@ -34,7 +34,6 @@ private:
         SlotAccess access;
     };
     Result<Confirmed> confirm() const;
-    Result<BreakableMutex::Lock> use_account() const { return TRY_OR(m_state.account_lock.try_lock(), ErrorCode::workspace_busy); }
     Result<std::string> send_with_code(std::string const& journal) const;
 
     ApplicationState& m_state;
@@ -63,7 +62,7 @@ Result<Exchange::Confirmed> Exchange::confirm() const
 Result<std::string> Exchange::send(std::string const& journal, ExchangeStart start) const
 {
     auto const access = TRY(confirm()).access;
-    auto lock = TRY(use_account());
+    auto lock = TRY(use_account(m_state));
     auto reply = exchange_managed_scores(m_state.account, access, m_discipline, journal);
     lock.unlock();
     if (reply)
@@ -90,7 +89,7 @@ Result<std::string> Exchange::send(std::string const& journal, ExchangeStart sta
 Result<std::string> Exchange::send_with_code(std::string const& journal) const
 {
     auto const [slot, access] = TRY(confirm());
-    auto lock = TRY(use_account());
+    auto lock = TRY(use_account(m_state));
     auto const pairing = pair_score_sync(m_state.account, access.grant, slot->roster.roster, m_discipline);
     lock.unlock();
     if (!pairing)

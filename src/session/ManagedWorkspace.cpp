@@ -57,6 +57,11 @@ Result<SlotAccess> install_issued_copy(ApplicationState& state, Channel channel,
     return install_managed_slot(storage, channel, issued, status_key, operator_code, peer_permit);
 }
 
+Result<BreakableMutex::Lock> use_account(ApplicationState& state)
+{
+    return TRY_OR(state.account_lock.try_lock(), ErrorCode::workspace_busy);
+}
+
 Result<> close_managed_workspace(ApplicationState& state)
 {
     auto const copy = state.managed.change_account();
