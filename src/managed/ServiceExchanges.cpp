@@ -19,6 +19,14 @@ Result<Uuid, AccountError> path_id(std::string_view text)
     return *id;
 }
 
+// Its revisions count from 1.
+Result<Uuid, AccountError> path_id(OfflineGrant const& grant)
+{
+    if (grant.revision == 0)
+        return fail(invalid);
+    return path_id(grant.grant_id);
+}
+
 template<typename Reply>
 Result<Reply, AccountError> read_lan_reply(HttpsReply const& reply)
 {
@@ -45,7 +53,7 @@ Result<HttpsReply, AccountError> send_managed_request(Account& account, OfflineG
 Result<ManagedLanInvite, AccountError> create_lan_invite(Account& account, SlotAccess const& access, std::string package, Bytes32 const& roster_key, Bytes32 const& installation_public_key)
 {
     auto const& grant = access.grant;
-    auto const grant_id = TRY(path_id(grant.grant_id));
+    auto const grant_id = TRY(path_id(grant));
     auto const code = encode_transfer_code(roster_key);
     if (to_hex(sha256(bytes_of(package))) != grant.package_sha256)
         return fail(invalid);
@@ -71,7 +79,7 @@ Result<ManagedLanInvite, AccountError> create_lan_invite(Account& account, SlotA
 
 Result<SignedOfflineDocument, AccountError> create_lan_permit(Account& account, SlotAccess const& access, DesktopRoster const& roster, Bytes32 const& installation_public_key, SignedOfflineDocument const& permit)
 {
-    auto const grant_id = TRY(path_id(access.grant.grant_id));
+    auto const grant_id = TRY(path_id(access.grant));
     if (!permit.is_well_formed())
         return fail(invalid);
     LanPermitBody const body {
@@ -117,7 +125,7 @@ Result<std::string, ManagedScoreFailure> exchange_managed_scores(Account& accoun
 {
     auto const send = [&]() -> Result<HttpsReply, AccountError> {
         auto const kind = discipline == ScoreDiscipline::Dressage ? Kind::ManagedScoreExchange : Kind::ManagedJumpingExchange;
-        ServiceRequest const request { kind, TRY(path_id(access.grant.grant_id)) };
+        ServiceRequest const request { kind, TRY(path_id(access.grant)) };
         return send_managed_request(account, access.grant, request, add_grant(std::move(journal), access.status_key, access.grant.revision));
     };
     auto reply = send();
@@ -131,7 +139,7 @@ Result<json::Value, ManagedDrawFailure> send_managed_draw(Account& account, Slot
     if (!body.emplace("statusKey", access.status_key).second || !body.emplace("grantRevision", access.grant.revision).second)
         return fail(ManagedDrawFailure { ManagedDrawFailure::Kind::Stale });
     auto const send = [&]() -> Result<HttpsReply, AccountError> {
-        ServiceRequest const request { Kind::ManagedDraw, TRY(path_id(access.grant.grant_id)), program, action };
+        ServiceRequest const request { Kind::ManagedDraw, TRY(path_id(access.grant)), program, action };
         return send_managed_request(account, access.grant, request, json::write(json::Value(std::move(body))));
     };
     auto const reply = send();

@@ -91,4 +91,8 @@ TEST_F(ServiceExchanges, AddWhatProvesTheRight)
     EXPECT_EQ(json::write(send_managed_draw(signed_in, access, program, DrawAction::Current, {}).value()), R"({"a":1})");
     EXPECT_EQ(json::write(said()), R"({"grantRevision":1,"statusKey":")" + any_code + R"("})");
     EXPECT_EQ(send_managed_draw(signed_in, access, program, DrawAction::Current, { { "statusKey", "" } }).error().kind, ManagedDrawFailure::Kind::Stale);
+    auto const calls = service.calls().size();
+    access.grant.revision = 0;
+    EXPECT_EQ(send_managed_draw(signed_in, access, program, DrawAction::Current, {}).error().kind, ManagedDrawFailure::Kind::Stale);
+    EXPECT_EQ(service.calls().size(), calls);
 }
