@@ -7,6 +7,7 @@
 #include "../support/HttpsServer.h"
 #include "draw/ProgramStarts.h"
 #include "exchange/LanExchange.h"
+#include "exchange/WebExchange.h"
 
 namespace {
 
@@ -139,6 +140,24 @@ void write_19500_marks_and_exchange_as_many_bytes(benchmark::State& state)
     }
 }
 
+// As when its competition is closed.
+void stop_an_exchange_that_waits_for_its_turn(benchmark::State& state)
+{
+    WebWithSameMarks const web;
+    WebExchange exchange(mark_exchange);
+    for (auto _ : state) {
+        if (!exchange.start(*web.anna.handle, web.https, "https://localhost:" + std::to_string(web.server.port()), "tvscore_" + std::string(43, 'A')))
+            return state.SkipWithError("the exchange did not start");
+        while (exchange.status().state == WebExchangeState::Connecting)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        if (exchange.status().state != WebExchangeState::Connected)
+            return state.SkipWithError("the web did not answer");
+        auto const start = std::chrono::steady_clock::now();
+        (void)exchange.stop();
+        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+}
+
 // None of the marks is in a saved result here, so every one is on the list.
 void list_12000_marks_for_review(benchmark::State& state)
 {
@@ -159,4 +178,5 @@ BENCHMARK(exchange_12000_marks_that_both_have)->Unit(benchmark::kMillisecond)->U
 BENCHMARK(send_19500_marks_to_an_empty_computer)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(exchange_19500_marks_that_the_web_has)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(write_19500_marks_and_exchange_as_many_bytes)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(stop_an_exchange_that_waits_for_its_turn)->Iterations(20)->Unit(benchmark::kMillisecond)->UseManualTime();
 BENCHMARK(list_12000_marks_for_review)->Unit(benchmark::kMillisecond);

@@ -353,7 +353,7 @@ protected:
     {
         if (review.attempt && one_of(4) > 0)
             call("confirm_managed_web_draw", decide(std::string(name_of(review.attempt->decision)).c_str(), review.attempt->reason));
-        else if (one_of(4) == 0)
+        else if (one_of(8) == 0)
             call("release_managed_web_draw", about_morning());
         else
             call("confirm_managed_web_draw", decide(one_of(2) ? "desktop" : "web", std::to_string(random())));
@@ -361,7 +361,7 @@ protected:
 
     void begin_something()
     {
-        switch (one_of(4)) {
+        switch (one_of(6)) {
         case 0:
             draws.redraw(morning);
             break;
@@ -388,9 +388,9 @@ protected:
 TEST_F(BrokenWebDraw, EndsWithOneOrder)
 {
     SCOPED_TRACE(seed);
-    for (int round = 0; round < 5; ++round) {
+    while (decisions().size() < 12) {
         for (int step = 0; step < 8; ++step) {
-            fate = static_cast<Fate>(one_of(7));
+            fate = static_cast<Fate>(one_of(2) * one_of(7));
             auto const review = cached().review;
             review ? decide_something(*review) : begin_something();
         }
@@ -410,5 +410,4 @@ TEST_F(BrokenWebDraw, EndsWithOneOrder)
         auto const text = json::write(decision);
         EXPECT_EQ(known.emplace(lease + (refused.contains(lease) && is_to_keep_web ? " after the refusal" : ""), text).first->second, text);
     }
-    EXPECT_FALSE(known.empty());
 }
