@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <system_error>
+#include <utility>
 
 namespace {
 
@@ -59,7 +60,8 @@ void WorkerPool::work()
     while (true) {
         ++m_idle_threads;
         auto const tasks = m_tasks;
-        if (m_unfinished_tasks == 0 && !m_work_arrived.wait_for(lock, quiet_time, has_work) && m_tasks == tasks) {
+        bool const is_quiet = m_unfinished_tasks == 0 && !m_work_arrived.wait_for(lock, quiet_time, has_work) && m_tasks == tasks;
+        if (is_quiet && std::exchange(m_tidied_tasks, tasks) != tasks) {
             --m_idle_threads;
             lock.unlock();
             malloc_trim(0);

@@ -30,6 +30,7 @@ private:
     std::vector<std::thread> m_threads;
     std::size_t m_idle_threads { 0 };
     std::size_t m_tasks { 0 }; // ever
+    std::size_t m_tidied_tasks { 0 }; // so many had been there when one of the threads last gave memory back
     std::size_t m_unfinished_tasks { 0 };
     bool m_finished { false };
 };

@@ -82,6 +82,7 @@ export function AccountCompetitionItem(props: Props) {
                     {props.secondFactorPassed ? (
                         <OperatorCodeForm
                             allowNew
+                            forNewCopy
                             label="Подготовить соревнование"
                             locked={disabled}
                             hint="Сохраните состав на этом компьютере, чтобы открыть его личным кодом оператора без интернета."

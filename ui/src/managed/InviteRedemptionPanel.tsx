@@ -32,6 +32,7 @@ export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }:
                     </label>
                     <OperatorCodeForm
                         allowNew
+                        forNewCopy
                         label="Принять приглашение"
                         locked={locked || !isInvitationCode(code)}
                         fallback="Не удалось принять приглашение. Проверьте код, срок и канал кабинета."

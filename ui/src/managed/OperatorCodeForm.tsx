@@ -13,6 +13,7 @@ interface Props {
     label: string; // of the button that submits
     locked: boolean;
     allowNew?: boolean; // the operator may have no code yet
+    forNewCopy?: boolean; // in whose place the competition's package can be taken
     previousCode?: boolean; // the code of the operator before is needed too
     hint?: string;
     fallback: string; // for failures without a text of their own
@@ -162,7 +163,7 @@ export function OperatorCodeForm(props: Props) {
             </button>
             <ActionStatus action={action} />
             <ActionProblem action={action} />
-            {allowNew && action.problem?.text === unavailable && (
+            {props.forNewCopy && action.problem?.text === unavailable && (
                 <p ref={intoView}>
                     Если связь с сайтом есть, повторять не нужно: эта программа не готовит соревнования по аккаунту.
                     Получите пакет и код переноса.
