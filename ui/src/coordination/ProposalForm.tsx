@@ -4,6 +4,7 @@ import { parseCount } from '../base/decimals';
 import type { Action } from '../client/useAction';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
+import { RevisionInput } from '../controls/RevisionInput';
 import type { Coordinator } from './ConfirmedStarts';
 import type { Proposal } from './useProposal';
 
@@ -66,16 +67,7 @@ export function ProposalForm({ id, proposal, newest, own, action, disabled }: Pr
                 )}
                 <label>
                     Локальная редакция
-                    <input
-                        {...action.field(revisionId)}
-                        type="number"
-                        min={1}
-                        max={newest}
-                        step={1}
-                        required
-                        value={chosen ?? newest}
-                        onChange={(event) => setChosen(event.target.value)}
-                    />
+                    <RevisionInput {...action.field(revisionId)} newest={newest} typed={chosen} onType={setChosen} />
                 </label>
                 <button disabled={address === '' || !isAccessCode(code)}>Сверить стартовый лист с координатором</button>
             </fieldset>

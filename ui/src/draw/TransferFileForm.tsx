@@ -3,6 +3,7 @@ import { parseCount } from '../base/decimals';
 import type { SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { RevisionInput } from '../controls/RevisionInput';
 
 interface Props {
     programId: string;
@@ -48,19 +49,15 @@ export function TransferFileForm({ programId, newest, disabled, onBusyChange }: 
             </p>
             <label>
                 Сохранённая редакция
-                <input
-                    type="number"
-                    min={1}
-                    max={newest}
-                    step={1}
-                    required
+                <RevisionInput
+                    {...action.field(inputId)}
+                    newest={newest}
+                    typed={typed}
                     disabled={disabled}
-                    value={typed}
-                    onChange={(event) => {
-                        setTyped(event.target.value);
+                    onType={(text) => {
+                        setTyped(text);
                         setFile(null);
                     }}
-                    {...action.field(inputId)}
                 />
             </label>
             <ActionStatus action={action} />

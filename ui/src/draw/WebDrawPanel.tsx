@@ -5,6 +5,7 @@ import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { intoView, useLaterFocus } from '../controls/focus';
+import { RevisionInput } from '../controls/RevisionInput';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
 import { WebStartList } from './WebStartList';
@@ -138,16 +139,12 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             <p>Сохранённая локальная редакция {newest}</p>
                             <label>
                                 Сохранённая редакция
-                                <input
+                                <RevisionInput
                                     {...action.field(revisionId)}
-                                    type="number"
-                                    min={1}
-                                    max={newest}
-                                    step={1}
-                                    required
+                                    newest={newest}
+                                    typed={typedRevision}
                                     disabled={busy}
-                                    value={typedRevision ?? newest}
-                                    onChange={(event) => setTypedRevision(event.target.value)}
+                                    onType={setTypedRevision}
                                 />
                             </label>
                             <button disabled={busy}>{statusOf('preview') ?? 'Проверить отправку стартов'}</button>
