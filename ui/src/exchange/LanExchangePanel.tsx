@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { readErrorMessage } from '../client/errors';
+import { AddressInput } from '../controls/AddressInput';
 import { ExchangePanel } from './ExchangePanel';
 import type { ExchangeKind } from './exchanges';
 import type { LanExchange } from './useLanExchange';
@@ -77,14 +78,10 @@ export function LanExchangePanel({ kind, lan, timezone, saving, onSavingChange }
                     </fieldset>
                     <label>
                         {mode === 'host' ? 'IPv4-адрес этого компьютера' : 'IPv4-адрес ведущего компьютера'}
-                        <input
+                        <AddressInput
                             {...action.field(addressId, mode === 'host' ? hintId : undefined)}
                             className="score-lan-address"
-                            inputMode="decimal"
-                            maxLength={15}
                             placeholder="192.168.1.20"
-                            autoComplete="off"
-                            spellCheck={false}
                             required
                             disabled={disabled}
                             value={address}
