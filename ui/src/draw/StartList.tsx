@@ -41,7 +41,7 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
                     .filter(Boolean)
                     .join(' · ')}
             </p>
-            <p className="draw-list-metadata">
+            <p className="draw-list-metadata" role={props.mode === 'confirmed' ? 'status' : undefined}>
                 {[describeOrigin(props), list.coreVersion && `Ядро ${list.coreVersion}`].filter(Boolean).join(' · ')}
             </p>
             {list.seed !== null && (
