@@ -65,7 +65,7 @@ async function failOver(anna, vera) {
 
     await reserve.press('Остановить координатор');
     await main.press('Создать запрос возврата');
-    const request = await (await anna.page.waitForSelector('textarea[readonly]')).evaluate(({ value }) => value);
+    const request = await (await anna.page.waitForSelector('textarea[readonly]:focus')).evaluate(({ value }) => value);
     await reserve.find('Запрос возврата с основного компьютера').click();
     await vera.page.keyboard.sendCharacter(request);
     await reserve.find('Подтверждаю завершение работы резерва в роли координатора').click();

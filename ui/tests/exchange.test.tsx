@@ -77,7 +77,8 @@ test('the computers are joined by address, and every section tells how it goes',
 
     program.commands.start_desktop_score_lan = () => (status = connected);
     await user.clear(address);
-    await user.type(address, '10.0.0.1 {Enter}');
+    await user.paste(' 10.0.0.1:47815');
+    await user.keyboard('{Enter}');
     const stop = await screen.findByRole('button', { name: 'Остановить локальный обмен' });
     expect(program.named('start_desktop_score_lan')[1]!.args).toEqual({ mode: 'peer', address: '10.0.0.1' });
     expect(region('Локальная сеть').getByText('10.0.0.1')).toBeTruthy();

@@ -9,7 +9,9 @@ export const AddressInput = ({ onChange, ...input }: ComponentProps<'input'>) =>
         spellCheck={false}
         {...input}
         onChange={(event) => {
-            event.target.value = event.target.value.replace(/:.*/, '');
+            const { target, nativeEvent } = event;
+            if ((nativeEvent as InputEvent).inputType === 'insertFromPaste')
+                target.value = target.value.replace(/:.*/, '');
             onChange?.(event);
         }}
     />

@@ -118,6 +118,9 @@ export function ReservePanel(props: StepProps) {
                         />
                     </fieldset>
                 )}
+                {!coordinator && !retired && reserve.address === '' && (
+                    <p className="muted">Для следующего шага укажите выше IPv4-адрес этого компьютера.</p>
+                )}
                 {!coordinator && role === 'none' && <ProtectedStart {...props} />}
                 {!coordinator && !retired && (role === 'prepared' || role === 'paired') && (
                     <button type="button" disabled={disabled || reserve.address === ''} onClick={reserve.startRelay}>

@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { intoView } from '../controls/focus';
+import { useRef, useState } from 'react';
+import { intoView, useLaterFocus } from '../controls/focus';
 import { FileStep } from './FileStep';
 import type { StepProps } from './ReservePanel';
 import { SavedCopy } from './SavedCopy';
@@ -14,8 +14,10 @@ export function ReturnSection(props: StepProps) {
     if (coordinator) {
         return (
             <p className="muted">
-                {coordinator.mode === 'protected' && 'Если после сбоя роль координатора принял резерв: '}
-                Остановите координатор на этом компьютере, чтобы продолжить возврат роли основному компьютеру.
+                {coordinator.mode === 'protected'
+                    ? 'Если после сбоя роль координатора принял резерв, остановите'
+                    : 'Остановите'}{' '}
+                координатор на этом компьютере, чтобы продолжить возврат роли основному компьютеру.
             </p>
         );
     }
@@ -24,6 +26,13 @@ export function ReturnSection(props: StepProps) {
 
 function Request({ roles, reserve, disabled }: StepProps) {
     const { request } = reserve.brought;
+    const requestText = useRef<HTMLTextAreaElement>(null);
+    const focusLater = useLaterFocus();
+
+    async function create() {
+        if (await reserve.requestReturn()) focusLater(() => requestText.current); // ready to be copied
+    }
+
     return (
         <fieldset className="draw-controls" disabled={disabled}>
             <legend>Подготовка основного компьютера к возврату</legend>
@@ -31,13 +40,14 @@ function Request({ roles, reserve, disabled }: StepProps) {
                 Создайте запрос и передайте его оператору резерва, который принял роль после сбоя. Затем выберите
                 полученный от него файл передачи роли.
             </p>
-            <button type="button" className="button-secondary" onClick={reserve.requestReturn}>
+            <button type="button" className="button-secondary" onClick={create}>
                 Создать запрос возврата
             </button>
             {request && (
                 <label ref={intoView}>
                     Запрос возврата основного компьютера
                     <textarea
+                        ref={requestText}
                         rows={4}
                         readOnly
                         spellCheck={false}
