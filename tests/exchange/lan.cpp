@@ -59,7 +59,7 @@ TEST_F(ExchangeOverTheNetwork, BringsEveryNewMarkToTheOtherComputer)
         EXPECT_EQ(anna.enter_mark("Лаптева", "Ким Олег", std::to_string(round)), std::nullopt);
         EXPECT_TRUE(within(10s, [&] { return office.write(mark_exchange).operation_count == 2u * round && anna.write(mark_exchange).operation_count == 2u * round; }));
     }
-    EXPECT_EQ(peer.status().received, 3);
+    EXPECT_TRUE(within(10s, [&] { return peer.status().received == 3; }));
     EXPECT_EQ(peer.status().revision, 3);
 
     EXPECT_TRUE(peer.stop());
