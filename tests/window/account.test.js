@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { execFileSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { after, test } from 'node:test';
 import { reader, startProgram, startService } from './program.js';
 
@@ -34,7 +34,7 @@ test('the secretary takes a competition from her account, and leaves no trace of
     await press('Выйти');
     await shows('Сеанс на компьютере закрыт');
     for (const secret of ['Пароль 1', code, 'anna@example.org'])
-        assert.throws(() => execFileSync('grep', ['-rlaF', secret, home]), { status: 1 }, secret);
+        assert.equal(spawnSync('grep', ['-rslaF', secret, home]).stdout.toString(), '', secret); // files may come and go
 });
 
 test('the window goes on while the site is silent', async () => {
