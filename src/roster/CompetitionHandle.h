@@ -35,6 +35,14 @@ public:
     // A workspace that has vanished is storage_unavailable.
     Result<CompetitionStep> open_step() const;
 
+    // Does this one thing in a step.
+    template<typename Work>
+    std::invoke_result_t<Work, OpenCompetition&> in_step(Work const& work) const
+    {
+        auto step = TRY(open_step());
+        return work(step);
+    }
+
     DesktopRoster const& roster() const { return m_roster.roster; }
     Bytes32 const& key() const { return m_roster.key; }
 
