@@ -6,7 +6,6 @@
 #include "managed/ServiceExchanges.h"
 #include "platform/Clock.h"
 #include "platform/Random.h"
-#include "session/ManagedScoreExchange.h"
 #include "session/ManagedWorkspace.h"
 #include "update/RosterUpdate.h"
 
@@ -361,17 +360,6 @@ Result<ManagedOperatorCodeStatus> apply_managed_roster_update(ApplicationCall& c
     return code_status_of(access);
 }
 
-template<ScoreDiscipline discipline>
-Result<ManagedScoreExchangeResult> exchange_managed_scores(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch)
-{
-    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByHand);
-}
-
-Result<ManagedScoreExchangeResult> exchange_managed_scores_automatically(ApplicationCall& call, ScoreDiscipline discipline, RequiredWorkspaceEpoch const& epoch)
-{
-    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByTimer);
-}
-
 constexpr Command managed_commands[] {
     command<list_managed_workspaces>("list_managed_workspaces"),
     command<generate_managed_operator_code>("generate_managed_operator_code"),
@@ -386,9 +374,6 @@ constexpr Command managed_commands[] {
     command<restore_managed_workspace_backup>("restore_managed_workspace_backup"),
     command<prepare_managed_roster_update>("prepare_managed_roster_update"),
     command<apply_managed_roster_update>("apply_managed_roster_update", { "token", "operatorCode" }),
-    command<exchange_managed_scores<ScoreDiscipline::Dressage>>("exchange_managed_dressage_scores"),
-    command<exchange_managed_scores<ScoreDiscipline::Jumping>>("exchange_managed_jumping_scores"),
-    command<exchange_managed_scores_automatically>("exchange_managed_scores_automatically", { "discipline" }),
 };
 
 }

@@ -1,4 +1,4 @@
-#include "session/ManagedScoreExchange.h"
+#include "managed_exchange/ManagedScoreExchange.h"
 
 #include "managed/ServiceExchanges.h"
 #include "platform/Clock.h"

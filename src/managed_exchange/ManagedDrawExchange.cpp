@@ -1,4 +1,4 @@
-#include "session/ManagedDrawExchange.h"
+#include "managed_exchange/ManagedDrawExchange.h"
 
 #include "draw/DrawExport.h"
 #include "managed/ServiceExchanges.h"
