@@ -43,7 +43,6 @@ public:
         return work(step);
     }
 
-    DesktopRoster const& roster() const { return m_roster.roster; }
     Bytes32 const& key() const { return m_roster.key; }
 
 private:
