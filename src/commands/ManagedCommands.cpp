@@ -3,7 +3,7 @@
 #include "commands/ManagedCopy.h"
 #include "managed/GrantChanges.h"
 #include "managed/ManagedBackup.h"
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 #include "platform/Clock.h"
 #include "platform/Random.h"
 #include "session/ManagedWorkspace.h"

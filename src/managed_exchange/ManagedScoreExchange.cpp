@@ -1,6 +1,6 @@
 #include "managed_exchange/ManagedScoreExchange.h"
 
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 #include "platform/Clock.h"
 
 static constexpr json::Field result_fields[] {
