@@ -130,7 +130,7 @@ Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition
     auto const format = format_of(kind);
 
     if (!TRY(handover_state_admits(competition, kind)))
-        return fail(WorkspaceError { ErrorCode::draw_lan_conflict, format.refusal });
+        return fail(draw_lan_conflict(format.refusal));
     auto copy = TRY(copy_for_backup(competition.database, kind == DesktopBackupKind::Workspace ? CoordinatorClaims::Keep : CoordinatorClaims::Drop));
     // What was just copied must open again, and still be what the operator sees.
     auto copied = TRY(load_roster_import(copy, encode_transfer_code(competition.key)));
@@ -152,7 +152,7 @@ Result<SavedFileLocation> write_reserve_journal_copy(OpenCompetition& competitio
 {
     auto failover = TRY(read_draw_lan_failover(competition));
     if (!failover || failover->mode == DrawLanFailoverMode::Proxied || failover->mode == DrawLanFailoverMode::Prepared)
-        return fail(WorkspaceError { ErrorCode::draw_lan_conflict, "Копия журнала доступна после подключения резерва к основному координатору." });
+        return fail(draw_lan_conflict("Копия журнала доступна после подключения резерва к основному координатору."));
     return write_desktop_backup_file(competition, workspace_folder, DesktopBackupKind::Reserve);
 }
 

@@ -13,7 +13,7 @@ AccountError account_error_of(WorkspaceError const& error)
 // Does something with the account, which nobody else uses meanwhile. An exception breaks its lock, since nobody knows then who
 // is signed in.
 template<typename Operation>
-auto use_account(ApplicationState& state, Result<BreakableMutex::Lock> (BreakableMutex::*take_lock)(), Operation operation) -> decltype(operation(state.account))
+auto with_account(ApplicationState& state, Result<BreakableMutex::Lock> (BreakableMutex::*take_lock)(), Operation operation) -> decltype(operation(state.account))
 try {
     auto lock = (state.account_lock.*take_lock)();
     if (!lock)
@@ -27,14 +27,14 @@ try {
 template<typename Operation>
 auto ask_account(ApplicationCall& call, Operation operation)
 {
-    return use_account(call.state, &BreakableMutex::try_lock, operation);
+    return with_account(call.state, &BreakableMutex::try_lock, operation);
 }
 
 // For what changes who is signed in. Waits for its turn, and closes the workspace that belongs to the account.
 template<typename Operation>
 auto change_account(ApplicationCall& call, Operation operation)
 {
-    return use_account(call.state, &BreakableMutex::lock, [&](Account& account) -> decltype(operation(account)) {
+    return with_account(call.state, &BreakableMutex::lock, [&](Account& account) -> decltype(operation(account)) {
         if (auto closed = close_managed_workspace(call.state); !closed)
             return fail(account_error_of(closed.error()));
         return operation(account);

@@ -18,7 +18,7 @@ CommandTable const& all_commands()
         account_commands(),
         managed_commands(),
         managed_lan_commands(),
-        web_draw_commands(),
+        managed_exchange_commands(),
     };
     return commands;
 }

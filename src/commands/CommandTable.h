@@ -37,4 +37,4 @@ std::span<Command const> backup_commands();
 std::span<Command const> account_commands();
 std::span<Command const> managed_commands();
 std::span<Command const> managed_lan_commands();
-std::span<Command const> web_draw_commands();
+std::span<Command const> managed_exchange_commands();

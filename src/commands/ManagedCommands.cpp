@@ -3,10 +3,9 @@
 #include "commands/ManagedCopy.h"
 #include "managed/GrantChanges.h"
 #include "managed/ManagedBackup.h"
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 #include "platform/Clock.h"
 #include "platform/Random.h"
-#include "session/ManagedScoreExchange.h"
 #include "session/ManagedWorkspace.h"
 #include "update/RosterUpdate.h"
 
@@ -320,9 +319,9 @@ Result<DesktopRosterUpdatePreview> prepare_managed_roster_update(ApplicationCall
     auto next_grant = TRY(verify_grant(storage.gates, grant.channel, prepared.issued.grant));
 
     auto const hold = TRY(hold_working_copy(state, epoch.text));
-    auto database = TRY(state.databases.borrow(workspace_database_in(hold.copy.slot->folder)));
-    OpenCompetition competition(database, hold.copy.slot->roster);
-    auto preview = TRY(preview_roster_update(competition, prepared.issued.package_text, prepared.issued.transfer_code));
+    auto preview = TRY(work_in_copy(state, hold, [&](OpenCompetition& competition) {
+        return preview_roster_update(competition, prepared.issued.package_text, prepared.issued.transfer_code);
+    }));
     // The page gets a token of its own: the one of the comparison names what the workspace holds.
     auto compared = std::move(preview.token);
     preview.token = TRY(random_key_text());
@@ -352,24 +351,12 @@ Result<ManagedOperatorCodeStatus> apply_managed_roster_update(ApplicationCall& c
         return fail(ErrorCode::managed_access_denied);
 
     auto const hold = TRY(hold_working_copy(state, epoch.text));
-    auto const& slot = *hold.copy.slot;
-    auto database = TRY(state.databases.borrow(workspace_database_in(slot.folder)));
-    OpenCompetition competition(database, slot.roster);
-    auto updated = TRY(update_roster_from_package(competition, staged->issued.package_text, staged->issued.transfer_code, staged->preview_token));
-    auto const access = TRY(install_updated_copy(storage, slot, { updated.database, staged->issued.grant, updated.open.key, staged->status_key }, operator_code));
+    auto updated = TRY(work_in_copy(state, hold, [&](OpenCompetition& competition) {
+        return update_roster_from_package(competition, staged->issued.package_text, staged->issued.transfer_code, staged->preview_token);
+    }));
+    auto const access = TRY(install_updated_copy(storage, *hold.copy.slot, { updated.database, staged->issued.grant, updated.open.key, staged->status_key }, operator_code));
     state.managed.stage_update({});
     return code_status_of(access);
-}
-
-template<ScoreDiscipline discipline>
-Result<ManagedScoreExchangeResult> exchange_managed_scores(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch)
-{
-    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByHand);
-}
-
-Result<ManagedScoreExchangeResult> exchange_managed_scores_automatically(ApplicationCall& call, ScoreDiscipline discipline, RequiredWorkspaceEpoch const& epoch)
-{
-    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByTimer);
 }
 
 constexpr Command managed_commands[] {
@@ -386,9 +373,6 @@ constexpr Command managed_commands[] {
     command<restore_managed_workspace_backup>("restore_managed_workspace_backup"),
     command<prepare_managed_roster_update>("prepare_managed_roster_update"),
     command<apply_managed_roster_update>("apply_managed_roster_update", { "token", "operatorCode" }),
-    command<exchange_managed_scores<ScoreDiscipline::Dressage>>("exchange_managed_dressage_scores"),
-    command<exchange_managed_scores<ScoreDiscipline::Jumping>>("exchange_managed_jumping_scores"),
-    command<exchange_managed_scores_automatically>("exchange_managed_scores_automatically", { "discipline" }),
 };
 
 }

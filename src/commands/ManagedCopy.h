@@ -18,16 +18,4 @@ struct ManagedOperatorCodeStatus {
 
 ManagedOperatorCodeStatus code_status_of(SlotAccess const&);
 
-// What was done with the account, with its failure in the terms of these commands.
-template<typename T>
-Result<T> of_account(Result<T, AccountError> answer)
-{
-    if (!answer)
-        return fail(error_code_of(answer.error()));
-    if constexpr (std::is_void_v<T>)
-        return {};
-    else
-        return std::move(*answer);
-}
-
 }

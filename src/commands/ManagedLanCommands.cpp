@@ -5,7 +5,7 @@
 #include "commands/ManagedCopy.h"
 #include "managed/GrantChanges.h"
 #include "managed/LanPermits.h"
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 #include "platform/Random.h"
 
 namespace commands {

@@ -5,6 +5,7 @@
 
 #include "base/Hex.h"
 #include "coordination/ConfirmedOrders.h"
+#include "coordination/DrawReserve.h"
 #include "database/Query.h"
 #include "platform/Sealing.h"
 
@@ -57,7 +58,7 @@ Result<std::vector<Entry>> find_newer(std::vector<Entry> const& copy, std::vecto
     };
     auto const newer = std::ranges::stable_partition(original, is_known);
     if (!std::equal(original.begin(), newer.begin(), copy.begin(), copy.end()))
-        return fail(WorkspaceError(ErrorCode::draw_lan_conflict, "История жеребьёвки в копии расходится с сохранённой историей координатора."));
+        return fail(draw_lan_conflict("История жеребьёвки в копии расходится с сохранённой историей координатора."));
     return std::vector<Entry>(std::move_iterator(newer.begin()), std::move_iterator(newer.end()));
 }
 
@@ -77,7 +78,7 @@ Result<> collect_draw_revisions_for_line(Connection& copy, Connection& original,
 {
     auto const line_id = TRY(read_draw_lan_line(copy, package_digest));
     if (!line_id || TRY(read_draw_lan_line(original, package_digest)) != line_id)
-        return fail(WorkspaceError(ErrorCode::draw_lan_conflict, "Копия относится к другой линии координатора."));
+        return fail(draw_lan_conflict("Копия относится к другой линии координатора."));
 
     auto const known_revisions = TRY(read_revisions(copy, package_digest));
     std::map<std::string, std::uint32_t> latest;

@@ -24,7 +24,7 @@ Result<std::string> write_return_code(Bytes32 const& competition_key, ReturnRequ
 
 Result<ReturnRequest> open_draw_lan_return_request(Bytes32 const& competition_key, std::string_view code)
 {
-    WorkspaceError const refusal { ErrorCode::draw_lan_conflict, "Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав." };
+    auto const refusal = draw_lan_conflict("Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав.");
     code = trim(code);
     if (code.size() > longest_code || !code.starts_with(code_prefix))
         return fail(refusal);

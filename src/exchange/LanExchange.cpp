@@ -135,16 +135,12 @@ void Run::show_failure(std::string message, std::stop_token const& stop)
 
 Result<void, LanError> exchange_journals(Socket partner, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
 {
-    auto in_competition = [&](auto const& work) -> decltype(work(std::declval<OpenCompetition&>())) {
-        auto competition = TRY(handle.open_step());
-        return work(competition);
-    };
-    auto const package_digest = TRY(in_competition([](OpenCompetition& competition) { return competition.package_digest(); }));
+    auto const package_digest = TRY(TRY(handle.open_step()).package_digest());
     auto session = TRY(LanSession::open(std::move(partner), mode, journal.lan_hello, handle.key(), package_digest));
-    auto const own = TRY(in_competition(journal.write)).file;
+    auto const own = TRY(handle.in_step(journal.write)).file;
     auto receive = [&](std::string_view label) -> Result<void, LanError> {
         auto const file = TRY(session.read_frame(label, greatest_exchange_file));
-        auto const added = TRY(in_competition([&](OpenCompetition& competition) { return journal.receive(competition, file); }));
+        auto const added = TRY(handle.in_step([&](OpenCompetition& competition) { return journal.receive(competition, file); }));
         if (added > 0)
             on_received(added);
         return {};

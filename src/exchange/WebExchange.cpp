@@ -85,17 +85,13 @@ void Run::exchange_until_stopped(std::stop_token const& stop) const
 // Answers how many operations were new.
 Result<std::uint64_t, Failure> Run::exchange(std::stop_token const& stop) const
 {
-    auto in_competition = [&](auto const& work) -> decltype(work(std::declval<OpenCompetition&>())) {
-        auto open = TRY(competition.open_step());
-        return work(open);
-    };
-    auto const own = TRY_OR(in_competition(journal.write_for_service), local_failure);
+    auto const own = TRY_OR(competition.in_step(journal.write_for_service), local_failure);
     auto const reply = exchange_journal(https, origin, token, journal.discipline, own, stop);
     if (!reply)
         return fail(describe(reply.error()));
     if (stop.stop_requested())
         return fail(local_failure);
-    return TRY_OR(in_competition([&](OpenCompetition& open) { return journal.receive_reply(open, *reply); }), local_failure);
+    return TRY_OR(competition.in_step([&](OpenCompetition& open) { return journal.receive_reply(open, *reply); }), local_failure);
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "managed/InstallationSecret.h"
+#include "managed/SignedDocuments.h"
 #include "managed/TrustedClock.h"
 
 // What this installation knows of the competitions that the organiser has lent it. It never holds an operator's code, only what

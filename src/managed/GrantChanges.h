@@ -44,15 +44,3 @@ Result<std::string> prepare_handoff(ManagedStorage const&, SlotAccess const&, st
 
 // Takes what the organiser has answered to that question. From then on the copy opens with the successor's code alone.
 Result<SlotAccess> store_handoff(ManagedStorage&, UnlockedSlot const&, GrantQuestion const&, IssuedHandoff const&, std::optional<std::string> const& operator_code, SlotLock);
-
-// Makes a new slot of a copy whose roster was updated. The old one stays as it is.
-struct UpdatedCopy {
-    Connection& workspace;
-    SignedOfflineDocument grant;
-    Bytes32 roster_key;
-    std::string status_key;
-};
-Result<SlotAccess> install_updated_copy(ManagedStorage const&, OpenManagedSlot const&, UpdatedCopy const&, std::string_view operator_code);
-
-// Of the key with which this installation signs in the local network.
-Result<Bytes32> read_lan_public_key(ManagedStorage const&, Channel);

@@ -4,7 +4,6 @@
 
 #include "json/Record.h"
 #include "managed/OperatorCode.h"
-#include "managed/SignedDocuments.h"
 
 // 32 random bytes that the store of this installation was made with. They never leave the computer. Whatever belongs to this
 // installation alone is derived from them, each thing under a context of its own.

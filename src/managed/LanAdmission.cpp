@@ -45,8 +45,8 @@ Result<LanPermit, LanError> exchange_permits(ManagedLanEnrollment const& own, La
     auto const text = json::write(PermitFrame { own.permit });
     auto const frame = TRY(exchange_frames(session, mode, bytes_of(text)));
     auto const document = TRY_OR(json::read<PermitFrame>(text_of(frame)), LanRefusal::malformed).permit;
-    auto const& grant = own.context.grant;
-    auto permit = own.context.storage->gates.verify_lan_permit(grant.channel, document);
+    auto const& grant = own.grant;
+    auto permit = own.storage->gates.verify_lan_permit(grant.channel, document);
     if (!permit || permit->role == role_of(mode) || !are_for_one_competition(permit->grant, grant))
         return fail(LanRefusal::unauthenticated);
     return std::move(*permit);
@@ -63,13 +63,13 @@ DrawAdmission admit_by_permit(ManagedLanEnrollment enrollment)
         .check = [own](LanMode mode) -> Result<> {
             if (own->role != role_of(mode))
                 return fail(ErrorCode::managed_access_denied);
-            TRY(check_lan_permit_context(own->context));
+            TRY(check_lan_enrollment(*own));
             return {};
         },
         .meet = [own](LanSession& session, LanMode mode) -> Result<DrawAdmission::Check, LanError> {
             auto const end = TRY(exchange_permits(*own, session, mode)).grant.expires_at;
             return [own, end]() -> Result<> {
-                if (TRY(check_lan_permit_context(own->context)) >= end)
+                if (TRY(check_lan_enrollment(*own)) >= end)
                     return fail(ErrorCode::managed_grant_expired);
                 return {};
             };

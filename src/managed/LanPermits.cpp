@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "platform/Sealing.h"
+#include "platform/Signature.h"
 
 namespace {
 
@@ -122,20 +123,6 @@ Result<bool> was_handed_over(OrganiserGates const& gates, ManagedSlot const& slo
 
 }
 
-Result<std::uint64_t> check_lan_permit_context(LanPermitContext const& context)
-{
-    if (context.copy.expired())
-        return fail(refusal);
-    auto const now = TRY(context.storage->store.update([&](Authorization& authorization) -> Result<std::uint64_t> {
-        TRY(find_permitted_slot(authorization, context.storage->gates, context.slot_id, context.grant));
-        TRY(check_permit_window(authorization, context.grant, context.expires_at));
-        return authorization.now;
-    }));
-    if (context.copy.expired())
-        return fail(refusal);
-    return now;
-}
-
 Result<std::optional<ManagedLanEnrollment>> load_lan_enrollment(ManagedStorage const& storage, std::shared_ptr<OpenManagedSlot const> const& copy)
 {
     auto const& slot_id = copy->access.slot_id;
@@ -150,7 +137,21 @@ Result<std::optional<ManagedLanEnrollment>> load_lan_enrollment(ManagedStorage c
     if (!stored)
         return std::nullopt;
     auto const permit = TRY(verify_permit(storage.gates, grant, stored->document));
-    return ManagedLanEnrollment { { &storage, slot_id, grant, copy, stored->expires_at }, stored->document, permit.role };
+    return ManagedLanEnrollment { &storage, slot_id, grant, copy, stored->document, stored->expires_at, permit.role };
+}
+
+Result<std::uint64_t> check_lan_enrollment(ManagedLanEnrollment const& own)
+{
+    if (own.copy.expired())
+        return fail(refusal);
+    auto const now = TRY(own.storage->store.update([&](Authorization& authorization) -> Result<std::uint64_t> {
+        TRY(find_permitted_slot(authorization, own.storage->gates, own.slot_id, own.grant));
+        TRY(check_permit_window(authorization, own.grant, own.expires_at));
+        return authorization.now;
+    }));
+    if (own.copy.expired())
+        return fail(refusal);
+    return now;
 }
 
 Result<> verify_lan_permit(OrganiserGates const& gates, OfflineGrant const& grant, SignedOfflineDocument const& document, LanRole role)
@@ -212,4 +213,12 @@ Result<std::optional<OutdatedLanPermit>> find_outdated_lan_permit(ManagedStorage
     if (!permit)
         return fail(refusal);
     return OutdatedLanPermit { stored->document, permit->role };
+}
+
+Result<Bytes32> read_lan_public_key(ManagedStorage const& storage, Channel channel)
+{
+    return storage.store.update([&](Authorization& authorization) -> Result<Bytes32> {
+        SigningKey const key { authorization.secret.derive("trevalon.offline-workspace.lan-signing-seed:1", { name_of(channel) }) };
+        return TRY_OR(key.public_key(), unavailable);
+    });
 }

@@ -8,26 +8,22 @@
 
 // A computer's right to take part in the start orders of the office, for as long as its copy stays open. It holds nobody up: the
 // copy can be closed at any time.
-struct LanPermitContext {
+struct ManagedLanEnrollment {
     ManagedStorage const* storage;
     std::string slot_id;
     OfflineGrant grant;
     std::weak_ptr<OpenManagedSlot const> copy;
-    std::uint64_t expires_at;
-};
-
-// The trusted time. managed_grant_expired once the time is over, and managed_access_denied once the copy is closed or its grant is
-// another.
-Result<std::uint64_t> check_lan_permit_context(LanPermitContext const&);
-
-struct ManagedLanEnrollment {
-    LanPermitContext context;
     SignedOfflineDocument permit;
+    std::uint64_t expires_at;
     LanRole role;
 };
 
 // Nothing when the copy has no permit for its present grant.
 Result<std::optional<ManagedLanEnrollment>> load_lan_enrollment(ManagedStorage const&, std::shared_ptr<OpenManagedSlot const> const&);
+
+// Whether the right still stands, and the trusted time. managed_grant_expired once the time is over, and managed_access_denied once
+// the copy is closed or its grant is another.
+Result<std::uint64_t> check_lan_enrollment(ManagedLanEnrollment const&);
 
 // managed_access_denied unless the organiser has issued the permit for this very grant and role.
 Result<> verify_lan_permit(OrganiserGates const&, OfflineGrant const&, SignedOfflineDocument const&, LanRole);
@@ -45,3 +41,6 @@ struct OutdatedLanPermit {
     LanRole role;
 };
 Result<std::optional<OutdatedLanPermit>> find_outdated_lan_permit(ManagedStorage const&, OpenManagedSlot const&);
+
+// Of the key with which this installation signs in the local network.
+Result<Bytes32> read_lan_public_key(ManagedStorage const&, Channel);

@@ -1,5 +1,6 @@
 #include "managed/ManagedSlots.h"
 
+#include "backup/BackupImage.h"
 #include "base/Hex.h"
 #include "managed/LanPermits.h"
 #include "platform/Random.h"
@@ -103,6 +104,66 @@ Result<OpenManagedSlot> open_managed_slot(ManagedStorage const& storage, std::st
     auto roster = TRY(load_granted_roster(database, unlocked.access.grant, unlocked.roster_key));
     auto status = TRY_OR(read_workspace_summary(database), unavailable);
     return OpenManagedSlot { std::move(lock), std::move(folder), std::move(unlocked.access), std::move(roster), std::move(status) };
+}
+
+// Another copy for the same account.
+static bool is_update(OfflineGrant const& next, OfflineGrant const& grant)
+{
+    return next.account_id == grant.account_id && next.competition_id == grant.competition_id && next.installation_id == grant.installation_id
+        && next.workspace_id != grant.workspace_id && next.grant_id != grant.grant_id && next.revision == 1;
+}
+
+// Decimal digits without leading zeros.
+static bool is_newer_version(std::string const& next, std::string const& current)
+{
+    return std::pair(next.size(), std::string_view(next)) > std::pair(current.size(), std::string_view(current));
+}
+
+Result<SlotAccess> install_updated_copy(ManagedStorage const& storage, OpenManagedSlot const& open, UpdatedCopy const& updated, std::string_view operator_code)
+{
+    auto const& current_grant = open.access.grant;
+    auto const grant = TRY(verify_grant(storage.gates, current_grant.channel, updated.grant));
+    if (!is_update(grant, current_grant) || !decode_transfer_code(updated.status_key))
+        return fail(refusal);
+    auto const roster = TRY(load_granted_roster(updated.workspace, grant, updated.roster_key));
+    if (!is_newer_version(roster.roster.competition.roster_version, open.roster.roster.competition.roster_version))
+        return fail(ErrorCode::roster_conflict);
+    TRY_OR(validate_backup_schema(updated.workspace), ErrorCode::backup_invalid);
+
+    auto const admit = [&](Authorization& authorization) -> Result<> {
+        auto const unlocked = TRY(unlock_slot(authorization, storage.gates, open.access.slot_id, operator_code));
+        TRY(unlocked.access.admit(SlotUse::Open));
+        if (unlocked.access.grant != current_grant || unlocked.access.status != SlotStatus::Active || unlocked.access.revision() != current_grant.revision
+            || grant.installation_id != authorization.secret.installation_id())
+            return fail(refusal);
+        bool is_behind = false;
+        for (auto const& slot : authorization.state.workspaces) {
+            // As for a new copy, one that proves nothing is not in the way.
+            if (auto const other = verify_slot_grant(authorization, storage.gates, slot)) {
+                if (other->grant_id == grant.grant_id
+                    || (other->channel == grant.channel && (other->workspace_id == grant.workspace_id || (is_behind && other->competition_id == grant.competition_id))))
+                    return fail(ErrorCode::roster_conflict);
+            }
+            is_behind |= slot.id == open.access.slot_id;
+        }
+        return {};
+    };
+    TRY(storage.store.update(admit));
+
+    auto folder = TRY(stage_managed_copy(storage.root(), updated.workspace));
+    return storage.store.update([&](Authorization& authorization) -> Result<SlotAccess> {
+        TRY(admit(authorization));
+        ManagedSlot slot { .channel = grant.channel, .grant = updated.grant, .status_key = updated.status_key };
+        TRY(slot.wrap_roster_key(authorization.secret, *OperatorCode::parse(operator_code), grant, updated.roster_key));
+        TRY(authorization.observe_signed_time(grant.issued_at, Resynchronize::No));
+        if (authorization.now >= std::min(grant.expires_at, current_grant.expires_at))
+            return fail(ErrorCode::managed_grant_expired);
+        slot.id = TRY_OR(random_uuid(), unavailable).to_string();
+        auto access = TRY(verify_slot(authorization, storage.gates, slot));
+        TRY_OR(folder.publish(slot.id), unavailable);
+        authorization.state.workspaces.push_back(std::move(slot));
+        return access;
+    });
 }
 
 Result<SlotAccess> read_slot_access(ManagedStorage const& storage, SlotAccess const& earlier)

@@ -38,5 +38,14 @@ Result<UnlockedSlot> unlock_managed_slot(ManagedStorage const&, std::string_view
 // Opens a copy whose status allows it.
 Result<OpenManagedSlot> open_managed_slot(ManagedStorage const&, std::string_view slot_id, std::string_view operator_code);
 
+// Makes a new slot of a copy whose roster was updated. The old one stays as it is.
+struct UpdatedCopy {
+    Connection& workspace;
+    SignedOfflineDocument grant;
+    Bytes32 roster_key;
+    std::string status_key;
+};
+Result<SlotAccess> install_updated_copy(ManagedStorage const&, OpenManagedSlot const&, UpdatedCopy const&, std::string_view operator_code);
+
 // The rights of a copy as they are now. managed_access_denied when its grant is another than when it was unlocked.
 Result<SlotAccess> read_slot_access(ManagedStorage const&, SlotAccess const& earlier);

@@ -35,7 +35,14 @@ public:
     // A workspace that has vanished is storage_unavailable.
     Result<CompetitionStep> open_step() const;
 
-    DesktopRoster const& roster() const { return m_roster.roster; }
+    // Does this one thing in a step.
+    template<typename Work>
+    std::invoke_result_t<Work, OpenCompetition&> in_step(Work const& work) const
+    {
+        auto step = TRY(open_step());
+        return work(step);
+    }
+
     Bytes32 const& key() const { return m_roster.key; }
 
 private:

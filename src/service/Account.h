@@ -3,8 +3,8 @@
 #include "service/AccountRecords.h"
 #include "service/WebService.h"
 
-// The one account of the web service that the running program is signed in to. It lives in memory alone. Whoever uses it holds
-// the lock of AccountState meanwhile, requests included, so that there is one conversation with the service at a time.
+// The one account of the web service that the running program is signed in to. It lives in memory alone. Whoever uses it holds a
+// lock meanwhile (session/ApplicationState.h), requests included, so that there is one conversation with the service at a time.
 
 // What the page shows of the account.
 struct DesktopAccountStatus {

@@ -112,3 +112,15 @@ Result<json::Value, ManagedDrawFailure> read_managed_draw_reply(DrawAction, Http
 ManagedScoreFailure score_failure_of(AccountError);
 ManagedDrawFailure draw_failure_of(AccountError);
 ErrorCode error_code_of(AccountError);
+
+// What was done with the account, with its failure in the terms of the commands.
+template<typename T>
+Result<T> of_account(Result<T, AccountError> answer)
+{
+    if (!answer)
+        return fail(error_code_of(answer.error()));
+    if constexpr (std::is_void_v<T>)
+        return {};
+    else
+        return std::move(*answer);
+}

@@ -33,11 +33,9 @@ Result<ManagedHold> hold_working_copy(ApplicationState& state, std::string const
 Result<ManagedHold> confirm_working_copy(ApplicationState& state, std::string const& epoch)
 {
     auto const asked = TRY(StatusQuestion::about(TRY(hold_working_copy(state, epoch)).access));
-    auto const receipt = state.managed_storage.gates.ask_grant_status(state.web_service, asked.question);
-    if (!receipt)
-        return fail(error_code_of(receipt.error()));
+    auto const receipt = TRY(of_account(state.managed_storage.gates.ask_grant_status(state.web_service, asked.question)));
     auto hold = TRY(hold_managed_copy(state, epoch));
-    hold.access = TRY(store_status_receipt(state.managed_storage, asked, *receipt, SlotLock::Held));
+    hold.access = TRY(store_status_receipt(state.managed_storage, asked, receipt, SlotLock::Held));
     TRY(require_work(hold));
     return hold;
 }

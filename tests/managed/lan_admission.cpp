@@ -15,7 +15,7 @@ protected:
 
         DrawAdmission admission(SignedOfflineDocument shown) const
         {
-            return admit_by_permit({ { &storage, copy->access.slot_id, copy->access.grant, copy, copy->access.grant.expires_at }, std::move(shown), permit.role });
+            return admit_by_permit({ &storage, copy->access.slot_id, copy->access.grant, copy, std::move(shown), copy->access.grant.expires_at, permit.role });
         }
     };
 

@@ -62,20 +62,20 @@ TEST_F(LanPermits, HoldForTheGrantOfAnOpenCopy)
     ASSERT_TRUE(keep(grant()));
     auto enrollment = load_lan_enrollment(storage, copy).value().value();
     EXPECT_EQ(enrollment.role, LanRole::Coordinator);
-    EXPECT_TRUE(check_lan_permit_context(enrollment.context));
+    EXPECT_TRUE(check_lan_enrollment(enrollment));
     EXPECT_FALSE(find_outdated_lan_permit(storage, *copy).value());
 
-    auto const end = std::exchange(enrollment.context.expires_at, grant().expires_at + 1);
-    EXPECT_EQ(check_lan_permit_context(enrollment.context).error(), ErrorCode::managed_access_denied);
-    enrollment.context.expires_at = now();
-    EXPECT_EQ(check_lan_permit_context(enrollment.context).error(), ErrorCode::managed_grant_expired);
-    enrollment.context.expires_at = end;
+    auto const end = std::exchange(enrollment.expires_at, grant().expires_at + 1);
+    EXPECT_EQ(check_lan_enrollment(enrollment).error(), ErrorCode::managed_access_denied);
+    enrollment.expires_at = now();
+    EXPECT_EQ(check_lan_enrollment(enrollment).error(), ErrorCode::managed_grant_expired);
+    enrollment.expires_at = end;
 
     open();
-    EXPECT_EQ(check_lan_permit_context(enrollment.context).error(), ErrorCode::managed_access_denied);
+    EXPECT_EQ(check_lan_enrollment(enrollment).error(), ErrorCode::managed_access_denied);
     enrollment = load_lan_enrollment(storage, copy).value().value();
     clock.pass(std::chrono::hours(24));
-    EXPECT_EQ(check_lan_permit_context(enrollment.context).error(), ErrorCode::managed_grant_expired);
+    EXPECT_EQ(check_lan_enrollment(enrollment).error(), ErrorCode::managed_grant_expired);
     EXPECT_EQ(load_lan_enrollment(storage, copy).error(), ErrorCode::managed_grant_expired);
     EXPECT_EQ(keep(grant()).error(), ErrorCode::managed_grant_expired);
 }
@@ -87,7 +87,7 @@ TEST_F(LanPermits, EndWithTheRight)
     auto const enrollment = load_lan_enrollment(storage, copy).value().value();
     auto const asked = StatusQuestion::about(copy->access).value();
     ASSERT_TRUE(store_status_receipt(storage, asked, answer(asked, 2, Handoff::Pending), SlotLock::Held));
-    EXPECT_EQ(check_lan_permit_context(enrollment.context).error(), ErrorCode::managed_access_denied);
+    EXPECT_EQ(check_lan_enrollment(enrollment).error(), ErrorCode::managed_access_denied);
 }
 
 TEST_F(LanPermits, AreReplacedAfterARenewal)

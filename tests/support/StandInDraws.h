@@ -1,6 +1,6 @@
 #pragma once
 
-#include "managed/WebDraw.h"
+#include "service/WebDraw.h"
 #include "support/StandInOrganiser.h"
 
 // The part of the stand-in service that has start orders of its own. A copy on loan may have one of its orders previewed, which

@@ -1,7 +1,8 @@
 #include "base/Text.h"
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
-#include "session/ManagedDrawExchange.h"
+#include "managed_exchange/ManagedDrawExchange.h"
+#include "managed_exchange/ManagedScoreExchange.h"
 
 namespace commands {
 
@@ -35,19 +36,33 @@ Result<ManagedWebDraw> release_managed_web_draw(ApplicationCall& call, Uuid cons
     return ManagedDrawExchange(call.state, epoch.text, program_id).release();
 }
 
-constexpr Command web_draw_commands[] {
+template<ScoreDiscipline discipline>
+Result<ManagedScoreExchangeResult> exchange_managed_scores(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch)
+{
+    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByHand);
+}
+
+Result<ManagedScoreExchangeResult> exchange_managed_scores_automatically(ApplicationCall& call, ScoreDiscipline discipline, RequiredWorkspaceEpoch const& epoch)
+{
+    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByTimer);
+}
+
+constexpr Command managed_exchange_commands[] {
     command<get_managed_web_draw_cache>("get_managed_web_draw_cache", { "programId" }),
     command<refresh_managed_web_draw>("refresh_managed_web_draw", { "programId" }),
     command<preview_managed_web_draw>("preview_managed_web_draw", { "programId", "localRevision" }),
     command<confirm_managed_web_draw>("confirm_managed_web_draw", { "programId", "decision", "reason" }),
     command<release_managed_web_draw>("release_managed_web_draw", { "programId" }),
+    command<exchange_managed_scores<ScoreDiscipline::Dressage>>("exchange_managed_dressage_scores"),
+    command<exchange_managed_scores<ScoreDiscipline::Jumping>>("exchange_managed_jumping_scores"),
+    command<exchange_managed_scores_automatically>("exchange_managed_scores_automatically", { "discipline" }),
 };
 
 }
 
 }
 
-std::span<Command const> web_draw_commands()
+std::span<Command const> managed_exchange_commands()
 {
-    return commands::web_draw_commands;
+    return commands::managed_exchange_commands;
 }

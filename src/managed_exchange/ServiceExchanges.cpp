@@ -1,4 +1,4 @@
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 
 #include "base/Base64Url.h"
 #include "base/Hex.h"

@@ -1,4 +1,4 @@
-#include "managed/WebDraw.h"
+#include "service/WebDraw.h"
 
 static constexpr json::Field item_fields[] {
     json::field<&WebDrawItem::performance_id>("performanceId"),

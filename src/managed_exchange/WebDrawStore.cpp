@@ -1,4 +1,4 @@
-#include "managed/WebDrawStore.h"
+#include "managed_exchange/WebDrawStore.h"
 
 #include "database/Query.h"
 

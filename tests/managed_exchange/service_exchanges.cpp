@@ -1,6 +1,6 @@
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 
-#include "ManagedTest.h"
+#include "managed/ManagedTest.h"
 #include "support/StandInService.h"
 
 // What a copy says to the service, and which answers count.

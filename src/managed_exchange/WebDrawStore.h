@@ -1,7 +1,7 @@
 #pragma once
 
-#include "managed/WebDraw.h"
 #include "roster/OpenCompetition.h"
+#include "service/WebDraw.h"
 
 // How far the exchange of each program's start order with the organiser's web service has come. It belongs to one copy on one
 // computer: neither a backup nor a newer roster takes it along.

@@ -1,7 +1,7 @@
-#include "session/ManagedDrawExchange.h"
+#include "managed_exchange/ManagedDrawExchange.h"
 
 #include "draw/DrawExport.h"
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 
 static constexpr json::Field draw_fields[] {
     json::field<&ManagedWebDraw::current>("current"),

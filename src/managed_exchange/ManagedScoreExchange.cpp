@@ -1,6 +1,6 @@
-#include "session/ManagedScoreExchange.h"
+#include "managed_exchange/ManagedScoreExchange.h"
 
-#include "managed/ServiceExchanges.h"
+#include "managed_exchange/ServiceExchanges.h"
 #include "platform/Clock.h"
 
 static constexpr json::Field result_fields[] {
@@ -16,7 +16,6 @@ public:
     Exchange(ApplicationState& state, std::string const& epoch, ScoreDiscipline discipline)
         : m_state(state)
         , m_epoch(epoch)
-        , m_discipline(discipline)
         , m_journal(exchange_of(discipline))
         , m_invalid(discipline == ScoreDiscipline::Dressage ? ErrorCode::score_sync_invalid : ErrorCode::jumping_sync_invalid)
         , m_stale(discipline == ScoreDiscipline::Dressage ? ErrorCode::score_sync_stale : ErrorCode::jumping_sync_stale)
@@ -38,7 +37,6 @@ private:
 
     ApplicationState& m_state;
     std::string const& m_epoch;
-    ScoreDiscipline m_discipline;
     JournalExchange const& m_journal;
     ErrorCode m_invalid;
     ErrorCode m_stale;
@@ -47,7 +45,7 @@ private:
 Result<std::string> Exchange::write() const
 {
     auto const hold = TRY(hold_working_copy(m_state, m_epoch));
-    auto const discipline = m_discipline == ScoreDiscipline::Dressage ? Discipline::Dressage : Discipline::ShowJumping;
+    auto const discipline = m_journal.discipline == ScoreDiscipline::Dressage ? Discipline::Dressage : Discipline::ShowJumping;
     if (std::ranges::count(hold.copy.slot->roster.roster.programs, discipline, &DesktopRosterProgram::discipline) == 0)
         return fail(m_invalid);
     return work_in_copy(m_state, hold, m_journal.write_for_service);
@@ -63,7 +61,7 @@ Result<std::string> Exchange::send(std::string const& journal, ExchangeStart sta
 {
     auto const access = TRY(confirm()).access;
     auto lock = TRY(use_account(m_state));
-    auto reply = exchange_managed_scores(m_state.account, access, m_discipline, journal);
+    auto reply = exchange_managed_scores(m_state.account, access, m_journal.discipline, journal);
     lock.unlock();
     if (reply)
         return std::move(*reply);
@@ -90,13 +88,11 @@ Result<std::string> Exchange::send_with_code(std::string const& journal) const
 {
     auto const [slot, access] = TRY(confirm());
     auto lock = TRY(use_account(m_state));
-    auto const pairing = pair_score_sync(m_state.account, access.grant, slot->roster.roster, m_discipline);
+    auto const pairing = TRY(of_account(pair_score_sync(m_state.account, access.grant, slot->roster.roster, m_journal.discipline)));
     lock.unlock();
-    if (!pairing)
-        return fail(error_code_of(pairing.error()));
     TRY(confirm());
 
-    auto reply = exchange_journal(m_state.https, pairing->service_url, pairing->token, m_discipline, journal, {}, m_state.surroundings.web_service_port);
+    auto reply = exchange_journal(m_state.https, pairing.service_url, pairing.token, m_journal.discipline, journal, {}, m_state.surroundings.web_service_port);
     if (reply)
         return std::move(*reply);
     switch (reply.error()) {

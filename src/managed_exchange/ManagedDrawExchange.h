@@ -1,6 +1,6 @@
 #pragma once
 
-#include "managed/WebDrawStore.h"
+#include "managed_exchange/WebDrawStore.h"
 #include "session/ManagedWorkspace.h"
 
 // What the page sees of a program's start order on the organiser's web service.
