@@ -4,6 +4,7 @@ import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
+import { Alert } from '../controls/Alert';
 import { intoView } from '../controls/focus';
 import './backup.css';
 
@@ -43,9 +44,7 @@ export function BackupReadinessPanel({ mode, onSavingChange }: Pick<PageProps, '
                 {readiness.loading ? (
                     <p role="status">Проверяем программы…</p>
                 ) : readiness.failure ? (
-                    <p className="error" role="alert">
-                        {readiness.failure.text}
-                    </p>
+                    <Alert>{readiness.failure.text}</Alert>
                 ) : (
                     <ReadinessTable readiness={readiness.value!} />
                 )}

@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { Alert } from '../controls/Alert';
 import { intoView, takeFocus } from '../controls/focus';
 import { readErrorMessage } from './errors';
 
@@ -92,7 +93,7 @@ export const ActionStatus = ({ action }: { action: Action }) => action.status &&
 
 export const ActionProblem = ({ action }: { action: Action }) =>
     action.problem && (
-        <p className="error" role="alert" id={action.problemId} ref={intoView}>
+        <Alert id={action.problemId} ref={intoView}>
             {action.problem.text}
-        </p>
+        </Alert>
     );

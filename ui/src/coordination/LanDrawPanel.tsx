@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import type { ProgramDraw, Roster, RosterProgram } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
+import { Alert } from '../controls/Alert';
 import { intoView, useLaterFocus } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { useReserve } from '../reserve/useReserve';
@@ -104,9 +105,7 @@ export function LanDrawPanel(props: Props) {
                     {role.mayCoordinate && !roles && !failed && <p role="status">Проверяем координатор…</p>}
                     {failed && (
                         <div>
-                            <p className="error" role="alert">
-                                Не удалось проверить координатор.
-                            </p>
+                            <Alert>Не удалось проверить координатор.</Alert>
                             <button type="button" className="button-secondary" onClick={check}>
                                 Повторить проверку
                             </button>

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { isAccessCode } from '../base/codes';
 import { AddressInput } from '../controls/AddressInput';
+import { Alert } from '../controls/Alert';
 import { CodeInput } from '../controls/CodeInput';
 import { useConfirmedStarts } from './ConfirmedStarts';
 import './coordination.css';
@@ -32,11 +33,7 @@ export function ReceivingPanel({ disabled }: { disabled: boolean }) {
                     полученный лист. После перезапуска координатора введите новый код.
                 </p>
                 <p role="status">{statuses[status]}</p>
-                {cacheFailed && (
-                    <p className="error" role="alert">
-                        Не удалось прочитать сохранённые листы координатора.
-                    </p>
-                )}
+                {cacheFailed && <Alert>Не удалось прочитать сохранённые листы координатора.</Alert>}
                 <form
                     className="draw-controls"
                     onSubmit={(event) => {

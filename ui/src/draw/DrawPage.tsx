@@ -5,6 +5,7 @@ import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/sections';
+import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { leadTo, useLaterFocus } from '../controls/focus';
@@ -43,9 +44,7 @@ const SavedList = ({ roster, program, saved: { rows, revision, current } }: Edit
 const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<ProgramDraw> }) =>
     failure && (
         <div>
-            <p className="error" role="alert">
-                {failure.text}
-            </p>
+            <Alert>{failure.text}</Alert>
             <button type="button" onClick={reload}>
                 Повторить
             </button>

@@ -4,6 +4,7 @@ import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { intoView, useLaterFocus } from '../controls/focus';
 import { RevisionInput } from '../controls/RevisionInput';
 import { pairLabel, usePairs } from './usePairs';
@@ -99,9 +100,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
             {!view && stored.loading && <p role="status">Читаем сохранённый список…</p>}
             {stored.failure && (
                 <>
-                    <p className="error" role="alert">
-                        {stored.failure.text}
-                    </p>
+                    <Alert>{stored.failure.text}</Alert>
                     <button type="button" className="button-secondary" disabled={disabled} onClick={stored.reload}>
                         Повторить чтение сохранённого списка
                     </button>

@@ -1,6 +1,7 @@
 import { useId, useRef, type ReactNode } from 'react';
 import { dayMonthYear, formatTimezone, hoursToSeconds, instantFormatter } from '../base/times';
 import { ActionProblem, ActionStatus, useAction, type Action } from '../client/useAction';
+import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import type { Exchange } from './exchanges';
 import './exchange.css';
@@ -58,11 +59,7 @@ export function ExchangePanel(props: Props) {
             )}
             {startable && children(action, (failure, step) => change({ status: 'Включаем обмен…', failure }, step))}
             <ActionStatus action={action} />
-            {problem && (
-                <p className="error" role="alert">
-                    {problem}
-                </p>
-            )}
+            {problem && <Alert>{problem}</Alert>}
             <ActionProblem action={action} />
         </section>
     );

@@ -4,6 +4,7 @@ import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records'
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
 import { useLaterFocus } from '../controls/focus';
 import { ExchangePanels } from './ExchangePanels';
@@ -150,11 +151,7 @@ function JumpingExchange(props: Props) {
                     Обновить список для сверки
                 </button>
             </div>
-            {list.failure && (
-                <p className="error" role="alert">
-                    {list.failure.text}
-                </p>
-            )}
+            {list.failure && <Alert>{list.failure.text}</Alert>}
             {list.value?.rows.length === 0 && <p>В этой программе нет протоколов для сверки.</p>}
             {list.value?.rows.map((row) => {
                 const performance = results.rows.find(({ performanceId }) => performanceId === row.performanceId);

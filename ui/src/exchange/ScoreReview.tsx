@@ -4,6 +4,7 @@ import type { ScoreCell, ScoreSyncState } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import type { Loaded } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
 import { useLaterFocus } from '../controls/focus';
 
@@ -58,11 +59,7 @@ export function ScoreReview({ journal, disabled, onBusyChange }: Props) {
                     Обновить журнал
                 </button>
             </div>
-            {failure && (
-                <p className="error" role="alert">
-                    {failure.text}
-                </p>
-            )}
+            {failure && <Alert>{failure.text}</Alert>}
             {!value && !failure && <p role="status">Читаем журнал…</p>}
             {value && (
                 <>

@@ -7,6 +7,7 @@ import { DeviceWorkCard } from '../catalog/DeviceWorkCard';
 import { invokeCommand } from '../client/invoke';
 import { WorkspaceInvokerProvider } from '../client/workspace';
 import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
+import { Alert } from '../controls/Alert';
 import { HandoffPanel } from '../managed/HandoffPanel';
 import { ManagedAccessNotice, ManagedReceipt } from '../managed/ManagedAccess';
 import { useAccessWatch } from '../managed/useAccessWatch';
@@ -146,11 +147,7 @@ export function DesktopApp() {
                 )}
                 {workspace && !receipt && (
                     <div className="desktop-app-panel" hidden={view !== 'workspace'}>
-                        {notice && (
-                            <p className="error" role="alert">
-                                {notice}
-                            </p>
-                        )}
+                        {notice && <Alert>{notice}</Alert>}
                         {concealed && <p role="status">Завершаем автономный доступ…</p>}
                         {/* What is typed stays, in case the access goes on. */}
                         <div inert={busy} hidden={concealed}>

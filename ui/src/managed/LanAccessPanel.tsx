@@ -5,6 +5,7 @@ import { askPatiently } from '../client/patience';
 import type { ManagedLanInviteCode } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { intoView } from '../controls/focus';
 import { useCopying } from '../controls/useCopying';
 import type { LanAccess } from '../coordination/useOfficeRole';
@@ -113,11 +114,7 @@ export function LanAccessPanel({ access, visible, disabled, onBusyChange }: Prop
                 <Invitation key={invitation.code} invitation={invitation} disabled={action.busy} />
             )}
             <ActionProblem action={action} />
-            {!action.problem && access.failure && (
-                <p className="error" role="alert">
-                    {access.failure.text}
-                </p>
-            )}
+            {!action.problem && access.failure && <Alert>{access.failure.text}</Alert>}
         </section>
     );
 }

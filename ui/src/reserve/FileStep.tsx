@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
+import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
 
 interface Props {
@@ -58,11 +59,7 @@ export function FileStep({ label, extension, confirmation, button, disabled, onS
                         setConfirmed(false);
                     }}
                 />
-                {problem && (
-                    <p className="error" role="alert" id={problemId}>
-                        {problem}
-                    </p>
-                )}
+                {problem && <Alert id={problemId}>{problem}</Alert>}
             </div>
             {confirmation && (
                 <label className="draw-confirmation">

@@ -3,6 +3,7 @@ import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/recor
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/sections';
+import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel } from '../exchange/JumpingExchangePanel';
@@ -159,9 +160,7 @@ export function ResultsEditor(props: EditorProps) {
             </header>
             {failure && (
                 <div className="card">
-                    <p className="error" role="alert">
-                        {failure.text}
-                    </p>
+                    <Alert>{failure.text}</Alert>
                     <button type="button" onClick={results.reload}>
                         Повторить загрузку
                     </button>
