@@ -1,12 +1,11 @@
 import { useCallback, useId, useState } from 'react';
-import { parseCount } from '../base/decimals';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { intoView, useLaterFocus } from '../controls/focus';
-import { RevisionInput } from '../controls/RevisionInput';
+import { readRevision, RevisionInput } from '../controls/RevisionInput';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
 import { WebStartList } from './WebStartList';
@@ -42,7 +41,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     const [typedRevision, setTypedRevision] = useState<string | null>(null);
     const entriesOf = usePairs(roster.entries, rows);
     const titleId = useId();
-    const revisionId = useId();
+    const choice = { id: useId(), action, newest, typed: typedRevision };
     const reviewId = useId();
     const focusLater = useLaterFocus();
     // Where the user goes on: much may have come or gone above it.
@@ -70,12 +69,9 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     }
 
     async function preview() {
-        const revision = typedRevision === null ? newest : parseCount(typedRevision);
-        if (!revision || revision > newest) {
-            action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
-            return;
-        }
-        if (await run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision: revision })))
+        const localRevision = readRevision(choice);
+        if (!localRevision) return;
+        if (await run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision })))
             leadTo(reviewId);
     }
 
@@ -86,11 +82,11 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         if (!confirmed) return;
         setTypedRevision(null);
         setNotice('Решение принято сайтом. Локальные редакции сохранены.');
-        leadTo(revisionId);
+        leadTo(choice.id);
     }
 
     async function release() {
-        if (await run('release', () => invoke('release_managed_web_draw', { programId }))) leadTo(revisionId);
+        if (await run('release', () => invoke('release_managed_web_draw', { programId }))) leadTo(choice.id);
     }
 
     const view = stored.value;
@@ -138,13 +134,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             <p>Сохранённая локальная редакция {newest}</p>
                             <label>
                                 Сохранённая редакция
-                                <RevisionInput
-                                    {...action.field(revisionId)}
-                                    newest={newest}
-                                    typed={typedRevision}
-                                    disabled={busy}
-                                    onType={setTypedRevision}
-                                />
+                                <RevisionInput {...choice} disabled={busy} onType={setTypedRevision} />
                             </label>
                             <button disabled={busy}>{statusOf('preview') ?? 'Проверить отправку стартов'}</button>
                         </form>
