@@ -1,20 +1,20 @@
 import { useCallback, useState } from 'react';
 import type { Readiness, SavedFileLocation } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
 import { Alert } from '../controls/Alert';
 import { intoView } from '../controls/focus';
 import './backup.css';
 
 // Whether the competition can go on without the network, and the copies in case this computer cannot.
-export function BackupReadinessPanel({ mode, onSavingChange }: Pick<PageProps, 'mode' | 'onSavingChange'>) {
+export function BackupReadinessPanel({ mode }: Pick<PageProps, 'mode'>) {
     const isManaged = mode !== 'local';
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
     const readiness = useLoad(read, 'Не удалось проверить готовность соревнования.');
-    const action = useAction({ onBusyChange: onSavingChange });
+    const action = useWorkspaceAction();
     const [saved, setSaved] = useState<SavedFileLocation>();
 
     const save = () =>

@@ -21,16 +21,15 @@ interface Props {
     saved: ProgramDraw;
     visible: boolean;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
     onRefresh: () => Promise<number>; // reads the saved start list anew, and answers its revision
 }
 
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
-    const { role, roster, program, saved, visible, disabled, onBusyChange, onRefresh } = props;
+    const { role, roster, program, saved, visible, disabled, onRefresh } = props;
     const isManaged = role.commands === 'managed';
     const receiving = useConfirmedStarts();
-    const coordination = useCoordination(role, visible, onBusyChange);
+    const coordination = useCoordination(role, visible);
     const { action, notice, roles, failed, check } = coordination;
     const proposal = useProposal(program.id, coordination);
     const [open, setOpen] = useState(false);

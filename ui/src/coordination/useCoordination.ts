@@ -1,9 +1,9 @@
 import { useCallback, useState } from 'react';
 import { withoutPort } from '../base/addresses';
 import type { DrawLanEndpoint, DrawLanFailoverState } from '../client/records';
-import { useAction, type Action, type Problem } from '../client/useAction';
+import type { Action, Problem } from '../client/useAction';
 import { useWatch } from '../client/useWatch';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { OfficeRole } from './useOfficeRole';
 
 export interface Roles {
@@ -40,11 +40,7 @@ export interface Coordination {
 
 // What this computer is among those of the office that share one start order, and the one action at a time that goes on.
 // The roles change by themselves too, as when the coordinator connects to this computer as its reserve.
-export function useCoordination(
-    role: OfficeRole,
-    visible: boolean,
-    onBusyChange: (busy: boolean) => void,
-): Coordination {
+export function useCoordination(role: OfficeRole, visible: boolean): Coordination {
     const invoke = useWorkspaceInvoker();
     const { commands, mayCoordinate } = role;
     const read = useCallback(async () => {
@@ -55,7 +51,7 @@ export function useCoordination(
         return { coordinator: coordinator && withoutPort(coordinator), failover };
     }, [invoke, commands]);
     const { value: roles, failed, ask: check } = useWatch(read, 3000, visible && mayCoordinate);
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const [notice, setNotice] = useState<string>();
 
     const run: Run = ([status, failure], steps) => {

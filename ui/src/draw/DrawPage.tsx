@@ -3,7 +3,7 @@ import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/sections';
 import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
@@ -56,12 +56,12 @@ interface Props extends EditorProps {
     saved: ProgramDraw;
 }
 
-function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange, draw, saved }: Props) {
+function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: Props) {
     const invoke = useWorkspaceInvoker();
     const programId = program.id;
     const { timezone } = roster.competition;
     const previewAction = useAction();
-    const saveAction = useAction({ onBusyChange: onSavingChange });
+    const saveAction = useWorkspaceAction();
     const [typed, setTyped] = useState<OrderTexts | null>(null);
     const [manualOrder, setManualOrder] = useState<string[] | null>(null);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
@@ -143,7 +143,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         setExporting(false);
                         focusLater(() => exportButton.current);
                     }}
-                    onSavingChange={onSavingChange}
                 />
             )}
             <section className="draw-workspace" aria-labelledby={titleId} hidden={exporting}>
@@ -180,7 +179,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         newest={isComplete ? saved.revision : 0}
                         visible={visible && !exporting}
                         disabled={busy}
-                        onBusyChange={onSavingChange}
                     />
                 )}
                 {mode !== 'working' && saved.revision > 0 && isComplete && (
@@ -189,7 +187,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         programId={program.id}
                         newest={saved.revision}
                         disabled={busy}
-                        onBusyChange={onSavingChange}
                     />
                 )}
                 {role && (role.mayCoordinate || role.mayFollow) && (
@@ -200,7 +197,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         saved={saved}
                         visible={visible && !exporting}
                         disabled={busy}
-                        onBusyChange={onSavingChange}
                         onRefresh={refresh}
                     />
                 )}

@@ -1,20 +1,19 @@
 import { useId, useState } from 'react';
 import type { SavedFileLocation } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { ActionProblem, ActionStatus } from '../client/useAction';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { readRevision, RevisionInput } from '../controls/RevisionInput';
 
 interface Props {
     programId: string;
     newest: number; // the latest saved revision
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 // Writes a saved revision to a file that the organiser's web site takes.
-export function TransferFileForm({ programId, newest, disabled, onBusyChange }: Props) {
+export function TransferFileForm({ programId, newest, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const [typed, setTyped] = useState<string | null>(null);
     const [file, setFile] = useState<SavedFileLocation | null>(null);
     const choice = { id: useId(), action, newest, typed };

@@ -1,8 +1,8 @@
 import { useCallback, useId, useState } from 'react';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
-import { ActionProblem, useAction } from '../client/useAction';
+import { ActionProblem } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { intoView, useLaterFocus } from '../controls/focus';
 import { readRevision, RevisionInput } from '../controls/RevisionInput';
@@ -17,7 +17,6 @@ interface Props {
     newest: number; // the latest saved revision, or 0 when there is none to send
     visible: boolean;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 const actions = {
@@ -31,12 +30,12 @@ const actions = {
 };
 
 // The start order of a program as the organiser's site has it, and the way of a saved order there.
-export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled, onBusyChange }: Props) {
+export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_managed_web_draw_cache', { programId }), [invoke, programId]);
     const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
     useReloadWhenShown(visible, stored.reload);
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const [notice, setNotice] = useState<string>();
     const [typedRevision, setTypedRevision] = useState<string | null>(null);
     const entriesOf = usePairs(roster.entries, rows);

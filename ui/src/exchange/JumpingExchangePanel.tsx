@@ -1,9 +1,9 @@
 import { useCallback, useRef, useState, type ChangeEvent } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
 import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
 import { useLaterFocus } from '../controls/focus';
@@ -19,7 +19,6 @@ interface Props {
     isManaged: boolean; // a copy on loan gets its protocols from the site, and they are only compared here
     visible: boolean;
     saving: boolean;
-    onSavingChange: (saving: boolean) => void;
     entryLabel: (entryId: string | undefined) => string;
     onResults: (results: ResultsView) => void;
 }
@@ -48,7 +47,7 @@ const exchangeFile: FileRule = {
 };
 
 function JumpingExchange(props: Props) {
-    const { programId, roster, results, isManaged, visible, saving, onSavingChange, entryLabel, onResults } = props;
+    const { programId, roster, results, isManaged, visible, saving, entryLabel, onResults } = props;
     const invoke = useWorkspaceInvoker();
     const exchanges = useExchanges('jumping', visible && !isManaged);
     const arrived = exchanges.revision;
@@ -56,7 +55,7 @@ function JumpingExchange(props: Props) {
     // Another list: protocols have arrived, or results were saved.
     const read = useCallback(() => readList(), [readList, arrived, results]);
     const list = useLoad(read, 'Не удалось открыть журнал обмена.');
-    const action = useAction({ onBusyChange: onSavingChange });
+    const action = useWorkspaceAction();
     const [savedFile, setSavedFile] = useState<string>();
     const [notice, setNotice] = useState<string>();
     const section = useRef<HTMLDivElement>(null);
@@ -112,13 +111,7 @@ function JumpingExchange(props: Props) {
         <div ref={section}>
             {!isManaged && (
                 <>
-                    <ExchangePanels
-                        kind="jumping"
-                        exchanges={exchanges}
-                        roster={roster}
-                        saving={saving}
-                        onSavingChange={onSavingChange}
-                    />
+                    <ExchangePanels kind="jumping" exchanges={exchanges} roster={roster} saving={saving} />
                     <p>
                         Откройте один и тот же пакет состава на обоих компьютерах. Передайте зашифрованный файл, затем
                         сверяйте протоколы по программам.

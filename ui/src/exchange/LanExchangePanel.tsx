@@ -10,13 +10,12 @@ interface Props {
     lan: LanExchange;
     timezone: string;
     saving: boolean;
-    onSavingChange: (saving: boolean) => void;
 }
 
 const modes = { host: 'Ведущий компьютер', peer: 'Подключиться к ведущему' };
 
 // Joins two computers of the office: one leads, the other connects to it.
-export function LanExchangePanel({ kind, lan, timezone, saving, onSavingChange }: Props) {
+export function LanExchangePanel({ kind, lan, timezone, saving }: Props) {
     const [mode, setMode] = useState<keyof typeof modes>('host');
     const [address, setAddress] = useState('');
     const id = useId();
@@ -45,7 +44,6 @@ export function LanExchangePanel({ kind, lan, timezone, saving, onSavingChange }
             }
             timezone={timezone}
             disabled={disabled}
-            onBusyChange={onSavingChange}
             stop={{
                 label: 'Остановить локальный обмен',
                 failure: 'Не удалось остановить обмен.',

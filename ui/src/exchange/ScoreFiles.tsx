@@ -2,16 +2,15 @@ import { useRef, useState, type FormEvent } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ScoreSyncState } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus } from '../client/useAction';
 import type { Loaded } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { FilePicker } from '../controls/FilePicker';
 import { intoView } from '../controls/focus';
 
 interface Props {
     journal: Loaded<ScoreSyncState>;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 const exchangeFile: FileRule = {
@@ -28,9 +27,9 @@ const explainImport = (rejection: unknown) =>
         : readErrorMessage(rejection, 'Не удалось импортировать оценки.');
 
 // Carries the marks to a computer that no network reaches, and takes its marks over.
-export function ScoreFiles({ journal, disabled, onBusyChange }: Props) {
+export function ScoreFiles({ journal, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const [notice, setNotice] = useState<string>();
     const [imports, setImports] = useState(0);
     const input = useRef<HTMLInputElement>(null);

@@ -1,9 +1,9 @@
 import { memo, useRef, useState, type FormEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus } from '../client/useAction';
 import type { Loaded } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
 import { useLaterFocus } from '../controls/focus';
@@ -11,7 +11,6 @@ import { useLaterFocus } from '../controls/focus';
 interface Props {
     journal: Loaded<ScoreSyncState>;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 type Mark = string | null; // null: deleted
@@ -20,9 +19,9 @@ const formatMark = (mark: Mark) => (mark === null ? 'Оценка удалена
 
 // The marks on which the computers, or the journal and the saved results, disagree. A person decides each by the judge's
 // sheet.
-export function ScoreReview({ journal, disabled, onBusyChange }: Props) {
+export function ScoreReview({ journal, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const [notice, setNotice] = useState<string>();
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();

@@ -151,13 +151,16 @@ export function DesktopApp() {
                         {concealed && <p role="status">Завершаем автономный доступ…</p>}
                         {/* What is typed stays, in case the access goes on. */}
                         <div inert={busy} hidden={concealed}>
-                            <WorkspaceInvokerProvider key={workspace.epoch} epoch={workspace.epoch}>
+                            <WorkspaceInvokerProvider
+                                key={workspace.epoch}
+                                epoch={workspace.epoch}
+                                onSavingChange={competitions.setSaving}
+                            >
                                 <CompetitionWorkspacePage
                                     roster={workspace.roster}
                                     mode={access?.mode ?? 'local'}
                                     deferExchange={busy || account.pending !== null}
                                     saving={saving}
-                                    onSavingChange={competitions.setSaving}
                                     onClose={competitions.close}
                                     onManagedUpdated={competitions.addManaged}
                                     accessNotice={

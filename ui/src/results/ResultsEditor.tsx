@@ -16,7 +16,7 @@ import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
 export function ResultsEditor(props: EditorProps) {
-    const { roster, program, visible, saving, onSavingChange, mode, cloudScoreRevision, reconciling = false } = props;
+    const { roster, program, visible, saving, mode, cloudScoreRevision, reconciling = false } = props;
     const readOnly = mode === 'handoff';
     const programId = program.id;
     const invoke = useWorkspaceInvoker();
@@ -120,7 +120,6 @@ export function ResultsEditor(props: EditorProps) {
             label={entryLabel(row.entryIds[0])}
             hidden={row.performanceId !== selected}
             busy={saving}
-            onBusyChange={onSavingChange}
             onTyped={(isTyped) =>
                 setTyped((typed) =>
                     isTyped ? [...typed, row.performanceId] : typed.filter((id) => id !== row.performanceId),
@@ -170,13 +169,7 @@ export function ResultsEditor(props: EditorProps) {
             {state && (
                 <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
                     {isJumping && !readOnly && (
-                        <JumpingTimeNormsForm
-                            state={state}
-                            busy={saving}
-                            onBusyChange={onSavingChange}
-                            configure={configure}
-                            refresh={refresh}
-                        />
+                        <JumpingTimeNormsForm state={state} busy={saving} configure={configure} refresh={refresh} />
                     )}
                     {isJumping && !readOnly && (
                         <JumpingExchangePanel
@@ -186,7 +179,6 @@ export function ResultsEditor(props: EditorProps) {
                             isManaged={mode !== 'local'}
                             visible={visible}
                             saving={saving || reconciling}
-                            onSavingChange={onSavingChange}
                             entryLabel={entryLabel}
                             onResults={results.replace}
                         />
