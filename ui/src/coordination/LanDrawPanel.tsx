@@ -1,8 +1,8 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import type { ProgramDraw, Roster, RosterProgram } from '../client/records';
-import { ActionProblem, ActionStatus } from '../client/useAction';
+import { ActionOutcome } from '../client/useAction';
 import { Alert } from '../controls/Alert';
-import { intoView, useLaterFocus } from '../controls/focus';
+import { useLaterFocus } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { useReserve } from '../reserve/useReserve';
 import { CoordinatorFields } from './CoordinatorFields';
@@ -30,7 +30,7 @@ export function LanDrawPanel(props: Props) {
     const isManaged = role.commands === 'managed';
     const receiving = useConfirmedStarts();
     const coordination = useCoordination(role, visible);
-    const { action, notice, roles, failed, check } = coordination;
+    const { action, roles, failed, check } = coordination;
     const proposal = useProposal(program.id, coordination);
     const [open, setOpen] = useState(false);
     const [ownAddress, setOwnAddress] = useState('');
@@ -76,7 +76,7 @@ export function LanDrawPanel(props: Props) {
     const own = coordinator?.mode === 'protected' || coordinator?.mode === 'promoted' ? coordinator : null;
     return (
         <details
-            className="card roster-program lan-details"
+            className="card roster-program"
             open={open}
             onToggle={(event) => event.target === event.currentTarget && setOpen(event.currentTarget.open)}
         >
@@ -130,15 +130,7 @@ export function LanDrawPanel(props: Props) {
                     )}
                 </div>
             )}
-            <div className="action-outcome">
-                <ActionStatus action={action} />
-                {notice && (
-                    <p role="status" ref={intoView}>
-                        {notice}
-                    </p>
-                )}
-                <ActionProblem action={action} />
-            </div>
+            <ActionOutcome action={action} />
         </details>
     );
 }

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { withoutPort } from '../base/addresses';
 import type { DrawLanEndpoint, DrawLanFailoverState } from '../client/records';
 import type { Action, Problem } from '../client/useAction';
@@ -29,8 +29,6 @@ export type Run = (texts: Texts, steps: () => Promise<string | void>) => Promise
 export interface Coordination {
     role: OfficeRole;
     action: Action;
-    notice?: string;
-    setNotice: (notice?: string) => void;
     roles?: Roles; // until they are known, nothing about them can be changed
     failed: boolean; // they could not be read
     check: () => Promise<void>; // reads them now
@@ -52,12 +50,9 @@ export function useCoordination(role: OfficeRole, visible: boolean): Coordinatio
     }, [invoke, commands]);
     const { value: roles, failed, ask: check } = useWatch(read, 3000, visible && mayCoordinate);
     const action = useWorkspaceAction();
-    const [notice, setNotice] = useState<string>();
 
-    const run: Run = ([status, failure], steps) => {
-        setNotice(undefined);
-        return action.run({ status, failure }, async () => setNotice((await steps()) ?? undefined));
-    };
+    const run: Run = ([status, failure], steps) =>
+        action.run({ status, failure }, async () => action.setNotice((await steps()) ?? null));
     const change: Run = (texts, steps) => run(texts, () => steps().finally(check));
-    return { role, action, notice, setNotice, roles, failed, check, run, change };
+    return { role, action, roles, failed, check, run, change };
 }

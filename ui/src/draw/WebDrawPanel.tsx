@@ -1,10 +1,10 @@
 import { useCallback, useId, useState } from 'react';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
-import { ActionProblem } from '../client/useAction';
+import { ActionNotice, ActionProblem } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
-import { intoView, useLaterFocus } from '../controls/focus';
+import { useLaterFocus } from '../controls/focus';
 import { readRevision, RevisionInput } from '../controls/RevisionInput';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
@@ -36,7 +36,6 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
     useReloadWhenShown(visible, stored.reload);
     const action = useWorkspaceAction();
-    const [notice, setNotice] = useState<string>();
     const [typedRevision, setTypedRevision] = useState<string | null>(null);
     const entriesOf = usePairs(roster.entries, rows);
     const titleId = useId();
@@ -56,7 +55,6 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
 
     // A refusal may have changed what is stored, too.
     function run(name: keyof typeof actions, step: () => Promise<ManagedWebDraw>) {
-        setNotice(undefined);
         return action.run(actions[name], async () => {
             try {
                 stored.replace(await step());
@@ -80,7 +78,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         const confirmed = await run('confirm', () => invoke('confirm_managed_web_draw', { programId, ...attempt }));
         if (!confirmed) return;
         setTypedRevision(null);
-        setNotice('Решение принято сайтом. Локальные редакции сохранены.');
+        action.setNotice('Решение принято сайтом. Локальные редакции сохранены.');
         leadTo(choice.id);
     }
 
@@ -152,11 +150,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                     )}
                 </>
             )}
-            {notice && (
-                <p role="status" ref={intoView}>
-                    {notice}
-                </p>
-            )}
+            <ActionNotice action={action} />
             <ActionProblem action={action} />
         </section>
     );

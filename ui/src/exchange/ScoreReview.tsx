@@ -1,7 +1,7 @@
 import { memo, useRef, useState, type FormEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
-import { ActionProblem, ActionStatus } from '../client/useAction';
+import { ActionOutcome } from '../client/useAction';
 import type { Loaded } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
@@ -22,14 +22,12 @@ const formatMark = (mark: Mark) => (mark === null ? 'Оценка удалена
 export function ScoreReview({ journal, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
-    const [notice, setNotice] = useState<string>();
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
     const { value, failure } = journal;
 
     async function resolve(cell: ScoreCell, mark: Mark, row: Element) {
         const next = findNextDecision(row);
-        setNotice(undefined);
         const { programId, performanceId, assignmentId, elementId, revision } = cell;
         const command = { programId, performanceId, assignmentId, elementId, revision, mark };
         const texts = {
@@ -40,12 +38,11 @@ export function ScoreReview({ journal, disabled }: Props) {
             journal.replace(await invoke('resolve_desktop_score_sync', { command })),
         );
         if (!resolved) return journal.reload();
-        setNotice('Решение сохранено в журнале.');
+        action.setNotice('Решение сохранено в журнале.');
         focusLater(() => (next?.isConnected ? next : section.current?.querySelector('button')));
     }
 
     function refresh() {
-        setNotice(undefined);
         action.setProblem(null);
         journal.reload();
     }
@@ -80,11 +77,7 @@ export function ScoreReview({ journal, disabled }: Props) {
                     )}
                 </>
             )}
-            <div className="action-outcome">
-                <ActionStatus action={action} />
-                {notice && <p role="status">{notice}</p>}
-                <ActionProblem action={action} />
-            </div>
+            <ActionOutcome action={action} />
         </section>
     );
 }
