@@ -49,14 +49,14 @@ export function BackupReadinessPanel({ mode }: Pick<PageProps, 'mode'>) {
                     <ReadinessTable readiness={readiness.value!} />
                 )}
             </section>
-            <section className="card roster-program" aria-labelledby="backup-title">
+            <section className="card roster-program draw-controls" aria-labelledby="backup-title">
                 <h2 id="backup-title">{isManaged ? 'Защищённая резервная копия' : 'Резервные копии'}</h2>
                 <p className="muted">
                     {isManaged
                         ? 'Архив содержит сохранённый состав, старты и результаты. Он защищён и привязан к этой установке Windows.'
                         : 'Копия содержит сохранённый состав, старты и результаты. Для восстановления на запасном компьютере понадобится исходный код переноса. Храните его отдельно от файла.'}
                 </p>
-                <div className="draw-actions backup-actions">
+                <div className="draw-actions">
                     <button type="button" disabled={action.busy} onClick={save}>
                         Создать резервную копию
                     </button>

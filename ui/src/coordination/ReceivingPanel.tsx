@@ -4,7 +4,6 @@ import { AddressInput } from '../controls/AddressInput';
 import { Alert } from '../controls/Alert';
 import { CodeInput } from '../controls/CodeInput';
 import { useConfirmedStarts } from './ConfirmedStarts';
-import './coordination.css';
 
 const statuses = {
     off: 'Получение выключено.',
@@ -25,7 +24,7 @@ export function ReceivingPanel({ disabled }: { disabled: boolean }) {
     const address = typedAddress.trim();
     const code = typedCode.trim();
     return (
-        <details className="card roster-program lan-details" open={openAtFirst}>
+        <details className="card roster-program" open={openAtFirst}>
             <summary>Получение подтверждённых стартов</summary>
             <div className="draw-controls">
                 <p className="muted">

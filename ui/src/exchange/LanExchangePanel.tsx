@@ -63,7 +63,7 @@ export function LanExchangePanel({ kind, lan, timezone, saving }: Props) {
                     <fieldset className="score-lan-modes" disabled={disabled}>
                         <legend>Роль компьютера</legend>
                         {Object.entries(modes).map(([choice, label]) => (
-                            <label key={choice}>
+                            <label key={choice} className="draw-confirmation">
                                 <input
                                     type="radio"
                                     name={`${id}mode`}

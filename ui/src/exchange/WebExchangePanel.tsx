@@ -101,7 +101,7 @@ function ExportId({ exportId }: { exportId: string }) {
 
     return (
         <>
-            <p className="score-sync-notice">
+            <p>
                 Идентификатор выгрузки для веб-кабинета · <code>{exportId}</code>
             </p>
             <button type="button" className="button-secondary" onClick={copy}>

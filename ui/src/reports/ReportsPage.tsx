@@ -107,7 +107,7 @@ export function ReportsPage(props: Props) {
 
     return (
         <section className="report-workspace" aria-labelledby={titleId}>
-            <div className="card roster-program">
+            <div className="card roster-program draw-controls">
                 {onBack && (
                     <button
                         type="button"
@@ -123,6 +123,7 @@ export function ReportsPage(props: Props) {
                 {onBack && <p>{program?.name}</p>}
                 <p className="muted">Файлы сохраняются в локальной папке выгрузок.</p>
                 <form
+                    className="draw-controls"
                     onSubmit={(event) => {
                         event.preventDefault();
                         if (complete) prepare();
@@ -181,7 +182,7 @@ export function ReportsPage(props: Props) {
                             )}
                         </fieldset>
                     )}
-                    <div className="draw-actions report-workspace-actions">
+                    <div className="draw-actions">
                         <button id={prepareId} disabled={!complete || action.busy}>
                             Предпросмотр
                         </button>
