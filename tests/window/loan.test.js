@@ -53,5 +53,5 @@ async function shareLoan(first, second) {
 }
 
 function openPanel(page, section) {
-    return page.locator(`#desktop-event-${section} .lan-details summary`).click();
+    return page.locator(`#desktop-event-${section} details summary`).click();
 }

@@ -16,7 +16,6 @@ const renderPage = () =>
                 mode="local"
                 roster={roster}
                 saving={false}
-                onSavingChange={() => {}}
                 onClose={() => {}}
                 onManagedUpdated={() => {}}
             />

@@ -25,7 +25,6 @@ const renderPage = () =>
                 deferExchange={false}
                 roster={roster}
                 saving={false}
-                onSavingChange={() => {}}
                 onClose={() => {}}
                 onManagedUpdated={() => {}}
             />

@@ -23,14 +23,7 @@ async function openDraw(programId: string, mode: AccessMode = 'local') {
     render(
         <WorkspaceInvokerProvider epoch="now">
             <ConfirmedStarts roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
-                <DrawPage
-                    mode={mode}
-                    roster={roster}
-                    program={program}
-                    visible
-                    saving={false}
-                    onSavingChange={() => {}}
-                />
+                <DrawPage mode={mode} roster={roster} program={program} visible saving={false} />
             </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );

@@ -360,7 +360,6 @@ test('protocols that the site has sent to a copy on loan are compared where its 
                 mode="working"
                 saving={false}
                 deferExchange={false}
-                onSavingChange={() => {}}
                 onClose={() => {}}
                 onManagedUpdated={() => {}}
             />

@@ -32,7 +32,6 @@ function show(commands: Parameters<typeof startProgram>[0]) {
                 deferred={false}
                 pending={pending}
                 onPendingChange={setPending}
-                onSavingChange={() => {}}
                 onReceived={onReceived}
             />
         );

@@ -203,8 +203,8 @@ function openReports(
         ...answers,
     });
     render(
-        <WorkspaceInvokerProvider epoch="now">
-            <ReportsPage roster={roster} onSavingChange={(saving) => saved.push(saving)} {...props} />
+        <WorkspaceInvokerProvider epoch="now" onSavingChange={(saving) => saved.push(saving)}>
+            <ReportsPage roster={roster} {...props} />
         </WorkspaceInvokerProvider>,
     );
     return { program, saved };

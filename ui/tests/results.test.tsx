@@ -95,7 +95,6 @@ function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; mode
                 program={roster.programs.find((program) => program.id === id)!}
                 visible
                 saving={false}
-                onSavingChange={() => {}}
                 {...more}
             />
         </WorkspaceInvokerProvider>

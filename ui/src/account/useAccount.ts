@@ -11,7 +11,7 @@ export const channelNames: Record<Channel, string> = { production: 'Основн
 
 // What the program says of the account, or what the page knows better: that nothing was heard yet, or that the access has to
 // be checked again.
-export type AccountView = AccountStatus | { kind: 'loading' } | { kind: 'needsRefresh'; channel: Channel };
+type AccountView = AccountStatus | { kind: 'loading' } | { kind: 'needsRefresh'; channel: Channel };
 
 // How far the roster of a competition has come on its way to this computer.
 export type Preparation = { competitionId: string } & (

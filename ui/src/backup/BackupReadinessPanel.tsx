@@ -1,19 +1,20 @@
 import { useCallback, useState } from 'react';
 import type { Readiness, SavedFileLocation } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
+import { Alert } from '../controls/Alert';
 import { intoView } from '../controls/focus';
 import './backup.css';
 
 // Whether the competition can go on without the network, and the copies in case this computer cannot.
-export function BackupReadinessPanel({ mode, onSavingChange }: Pick<PageProps, 'mode' | 'onSavingChange'>) {
+export function BackupReadinessPanel({ mode }: Pick<PageProps, 'mode'>) {
     const isManaged = mode !== 'local';
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
     const readiness = useLoad(read, 'Не удалось проверить готовность соревнования.');
-    const action = useAction({ onBusyChange: onSavingChange });
+    const action = useWorkspaceAction();
     const [saved, setSaved] = useState<SavedFileLocation>();
 
     const save = () =>
@@ -43,21 +44,19 @@ export function BackupReadinessPanel({ mode, onSavingChange }: Pick<PageProps, '
                 {readiness.loading ? (
                     <p role="status">Проверяем программы…</p>
                 ) : readiness.failure ? (
-                    <p className="error" role="alert">
-                        {readiness.failure.text}
-                    </p>
+                    <Alert>{readiness.failure.text}</Alert>
                 ) : (
                     <ReadinessTable readiness={readiness.value!} />
                 )}
             </section>
-            <section className="card roster-program" aria-labelledby="backup-title">
+            <section className="card roster-program draw-controls" aria-labelledby="backup-title">
                 <h2 id="backup-title">{isManaged ? 'Защищённая резервная копия' : 'Резервные копии'}</h2>
                 <p className="muted">
                     {isManaged
                         ? 'Архив содержит сохранённый состав, старты и результаты. Он защищён и привязан к этой установке Windows.'
                         : 'Копия содержит сохранённый состав, старты и результаты. Для восстановления на запасном компьютере понадобится исходный код переноса. Храните его отдельно от файла.'}
                 </p>
-                <div className="draw-actions backup-actions">
+                <div className="draw-actions">
                     <button type="button" disabled={action.busy} onClick={save}>
                         Создать резервную копию
                     </button>

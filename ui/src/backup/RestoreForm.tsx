@@ -3,7 +3,6 @@ import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
 import { ActionProblem, ActionStatus, type Action } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
 import { FilePicker } from '../controls/FilePicker';
-import './backup.css';
 
 // For problems that concern the file.
 export const backupFileField = 'backup-file';
@@ -80,7 +79,7 @@ export function RestoreForm(props: Props) {
             {props.outcome}
             <ActionStatus action={action} />
             <ActionProblem action={action} />
-            <div className="draw-actions backup-actions">
+            <div className="draw-actions">
                 <button type="submit" disabled={disabled}>
                     {props.submitLabel}
                 </button>

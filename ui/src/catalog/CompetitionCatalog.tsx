@@ -1,5 +1,6 @@
 import type { Channel } from '../account/useAccount';
 import { invokeCommand } from '../client/invoke';
+import { Alert } from '../controls/Alert';
 import type { Competitions } from '../frame/useCompetitions';
 import { InviteRedemptionPanel } from '../managed/InviteRedemptionPanel';
 import { LocalCompetitionList } from './LocalCompetitionList';
@@ -20,17 +21,11 @@ export function CompetitionCatalog(props: Props) {
     const { storage, slots, managed, workspace, notice, busy } = competitions;
     return (
         <div className="desktop-account-local-content">
-            {notice && (
-                <p className="error" role="alert">
-                    {notice}
-                </p>
-            )}
+            {notice && <Alert>{notice}</Alert>}
             {storage === 'loading' && <p role="status">Проверяем, какие данные сохранены на этом компьютере.</p>}
             {storage === 'unavailable' && (
                 <div className="card">
-                    <p className="error" role="alert">
-                        Не удалось открыть локальное хранилище.
-                    </p>
+                    <Alert>Не удалось открыть локальное хранилище.</Alert>
                     <button type="button" onClick={slots.reload}>
                         Повторить
                     </button>
@@ -52,9 +47,7 @@ export function CompetitionCatalog(props: Props) {
             )}
             {storage === 'ready' && managed.failure && (
                 <div className="card">
-                    <p className="error" role="alert">
-                        Не удалось прочитать список копий, подготовленных по аккаунту.
-                    </p>
+                    <Alert>Не удалось прочитать список копий, подготовленных по аккаунту.</Alert>
                     <button
                         type="button"
                         className="button-secondary"

@@ -1,4 +1,5 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { useCallback, useEffect, useId, useRef, useState } from 'react';
+import { Alert } from '../controls/Alert';
 import { intoView, takeFocus } from '../controls/focus';
 import { readErrorMessage } from './errors';
 
@@ -19,7 +20,9 @@ export interface Action {
     status?: string;
     problem: Problem | null;
     problemId: string;
-    setProblem: (problem: Problem | null) => void;
+    setProblem: (problem: Problem | null) => void; // also takes the notice away
+    notice: string | null; // what came of the last action
+    setNotice: (notice: string | null) => void;
     // Runs the steps, unless an action of this component still runs. Answers whether they came to their end.
     run: (texts: ActionTexts, steps: () => Promise<unknown>) => Promise<boolean>;
     // The properties that tie an input to its hint and to its problem.
@@ -37,7 +40,8 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
     const running = useRef(false);
     const [busy, setBusy] = useState(false);
     const [status, setStatus] = useState<string>();
-    const [problem, setProblem] = useState<Problem | null>(null);
+    const [problem, showProblem] = useState<Problem | null>(null);
+    const [notice, setNotice] = useState<string | null>(null);
     const ownId = useId();
     const problemId = givenId ?? ownId;
 
@@ -51,6 +55,11 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
         const wanted = problem?.field ? document.getElementById(problem.field) : lost;
         if (wanted instanceof HTMLElement) takeFocus(wanted);
     }, [problem, busy]);
+
+    const setProblem = useCallback((problem: Problem | null) => {
+        showProblem(problem);
+        setNotice(null);
+    }, []);
 
     async function run({ status, failure }: ActionTexts, steps: () => Promise<unknown>) {
         if (running.current) return false;
@@ -85,14 +94,30 @@ export function useAction({ onBusyChange, problemId: givenId }: Options = {}): A
         };
     }
 
-    return { busy, status, problem, problemId, setProblem, run, field };
+    return { busy, status, problem, problemId, setProblem, notice, setNotice, run, field };
 }
 
 export const ActionStatus = ({ action }: { action: Action }) => action.status && <p role="status">{action.status}</p>;
 
 export const ActionProblem = ({ action }: { action: Action }) =>
     action.problem && (
-        <p className="error" role="alert" id={action.problemId} ref={intoView}>
+        <Alert id={action.problemId} ref={intoView}>
             {action.problem.text}
+        </Alert>
+    );
+
+export const ActionNotice = ({ action }: { action: Action }) =>
+    action.notice && (
+        <p role="status" ref={intoView}>
+            {action.notice}
         </p>
     );
+
+// All that there is to say of an action. It stays in sight below a long page.
+export const ActionOutcome = ({ action }: { action: Action }) => (
+    <div className="action-outcome">
+        <ActionStatus action={action} />
+        <ActionNotice action={action} />
+        <ActionProblem action={action} />
+    </div>
+);

@@ -1,7 +1,7 @@
 import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
 import type { PageProps } from './sections';
 
-export const ComparisonSection = ({ mode, saving, onSavingChange, onOpen, onClose, onManagedUpdated }: PageProps) => (
+export const ComparisonSection = ({ mode, saving, onOpen, onClose, onManagedUpdated }: PageProps) => (
     <>
         <button
             type="button"
@@ -14,7 +14,6 @@ export const ComparisonSection = ({ mode, saving, onSavingChange, onOpen, onClos
         <RosterUpdatePanel
             isManaged={mode !== 'local'}
             saving={saving}
-            onSavingChange={onSavingChange}
             onClose={onClose}
             onManagedUpdated={onManagedUpdated}
         />

@@ -3,6 +3,7 @@ import { formatDay } from '../base/times';
 import type { ProgramReadiness, RosterProgram } from '../client/records';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { disciplineLabels, programsWithStarts } from './programs';
 import type { PageProps } from './sections';
 
@@ -71,11 +72,7 @@ function ProgramsByDay({ roster, mode, saving, onOpen }: PageProps) {
                 )}
             </div>
             {readiness.loading && <p role="status">Проверяем состояние программ…</p>}
-            {readiness.failure && (
-                <p className="error" role="alert">
-                    {readiness.failure.text}
-                </p>
-            )}
+            {readiness.failure && <Alert>{readiness.failure.text}</Alert>}
             {days.map((day) => (
                 <section key={day} className="desktop-overview-day" aria-label={`Программы на ${formatDay(day)}`}>
                     <h3>

@@ -21,7 +21,6 @@ import './competition.css';
 interface Props {
     roster: Roster;
     saving: boolean;
-    onSavingChange: (saving: boolean) => void;
     onClose: (next?: string) => void; // `next`: the copy on loan that is to be opened then
     onManagedUpdated: (slotId: string) => void; // a copy on loan has a successor with a newer roster
     mode: AccessMode;
@@ -32,7 +31,7 @@ interface Props {
 
 // The page of the open competition: its sections, one shown at a time.
 export function CompetitionWorkspacePage(props: Props) {
-    const { roster, saving, onSavingChange, onClose, mode } = props;
+    const { roster, saving, onClose, mode } = props;
     const [shown, setShown] = useState<SectionId>('overview');
     const isLocal = mode === 'local';
     const office = useOfficeRole(mode, shown === 'exchange');
@@ -93,7 +92,6 @@ export function CompetitionWorkspacePage(props: Props) {
                     deferred={props.deferExchange}
                     pending={reconciling}
                     onPendingChange={setReconciling}
-                    onSavingChange={onSavingChange}
                     onReceived={(discipline) =>
                         setReceived((known) => ({ ...known, [discipline]: known[discipline] + 1 }))
                     }
@@ -105,7 +103,6 @@ export function CompetitionWorkspacePage(props: Props) {
                 <section.Page
                     roster={roster}
                     saving={saving}
-                    onSavingChange={onSavingChange}
                     onOpen={showWithFocus}
                     keptSearch={keptSearch}
                     mode={mode}
@@ -123,7 +120,6 @@ export function CompetitionWorkspacePage(props: Props) {
                 saving={saving}
                 choice={choices[section.id]}
                 onChoose={(programId) => chooseProgram(section.id, programId)}
-                onSavingChange={onSavingChange}
                 mode={mode}
                 received={received}
                 reconciling={reconciling !== null}

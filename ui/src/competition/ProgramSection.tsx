@@ -26,13 +26,11 @@ interface Props {
     saving: boolean;
     choice: ProgramChoice;
     onChoose: (programId: string) => void;
-    onSavingChange: (saving: boolean) => void;
 }
 
 // A section that works on one program at a time. The editors of the programs opened before stay as they were left.
 export function ProgramSection(props: Props) {
-    const { id, Editor, roster, mode, received, reconciling, visible, saving, choice, onChoose, onSavingChange } =
-        props;
+    const { id, Editor, roster, mode, received, reconciling, visible, saving, choice, onChoose } = props;
     const wording = wordings[id];
     const programs = programsWithStarts(roster);
     if (programs.length === 0) {
@@ -76,7 +74,6 @@ export function ProgramSection(props: Props) {
                             reconciling={reconciling}
                             visible={shown}
                             saving={shown && saving}
-                            onSavingChange={onSavingChange}
                         />
                     )
                 );

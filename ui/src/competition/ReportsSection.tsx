@@ -2,6 +2,6 @@ import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { ReportsPage } from '../reports/ReportsPage';
 import type { PageProps } from './sections';
 
-export const ReportsSection = ({ roster, onSavingChange }: PageProps) => (
-    <ReportsPage roster={roster} coordinatorPrograms={useConfirmedStarts().confirmed} onSavingChange={onSavingChange} />
+export const ReportsSection = ({ roster }: PageProps) => (
+    <ReportsPage roster={roster} coordinatorPrograms={useConfirmedStarts().confirmed} />
 );

@@ -24,7 +24,6 @@ export interface PageProps {
     roster: Roster;
     mode: AccessMode;
     saving: boolean; // an action of a page runs: leaving is not possible, and other actions wait
-    onSavingChange: (saving: boolean) => void;
     // Shows another section, for one program where that section works on programs.
     onOpen: (section: SectionId, programId?: string) => void;
     keptSearch: RefObject<string>; // the roster's search stays while another section is shown
@@ -41,7 +40,6 @@ export interface EditorProps {
     cloudScoreRevision?: number; // another one: the organiser's site has sent results
     reconciling?: boolean; // the operator waits for an exchange with the site
     saving: boolean; // as above
-    onSavingChange: (saving: boolean) => void;
 }
 
 export type Section = { title: string; label?: string; icon?: ReactNode; modes?: AccessMode[] } & (

@@ -1,7 +1,8 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import type { ProgramDraw, Roster, RosterProgram } from '../client/records';
-import { ActionProblem, ActionStatus } from '../client/useAction';
-import { intoView, useLaterFocus } from '../controls/focus';
+import { ActionOutcome } from '../client/useAction';
+import { Alert } from '../controls/Alert';
+import { useLaterFocus } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { useReserve } from '../reserve/useReserve';
 import { CoordinatorFields } from './CoordinatorFields';
@@ -20,17 +21,16 @@ interface Props {
     saved: ProgramDraw;
     visible: boolean;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
     onRefresh: () => Promise<number>; // reads the saved start list anew, and answers its revision
 }
 
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
-    const { role, roster, program, saved, visible, disabled, onBusyChange, onRefresh } = props;
+    const { role, roster, program, saved, visible, disabled, onRefresh } = props;
     const isManaged = role.commands === 'managed';
     const receiving = useConfirmedStarts();
-    const coordination = useCoordination(role, visible, onBusyChange);
-    const { action, notice, roles, failed, check } = coordination;
+    const coordination = useCoordination(role, visible);
+    const { action, roles, failed, check } = coordination;
     const proposal = useProposal(program.id, coordination);
     const [open, setOpen] = useState(false);
     const [ownAddress, setOwnAddress] = useState('');
@@ -76,7 +76,7 @@ export function LanDrawPanel(props: Props) {
     const own = coordinator?.mode === 'protected' || coordinator?.mode === 'promoted' ? coordinator : null;
     return (
         <details
-            className="card roster-program lan-details"
+            className="card roster-program"
             open={open}
             onToggle={(event) => event.target === event.currentTarget && setOpen(event.currentTarget.open)}
         >
@@ -104,9 +104,7 @@ export function LanDrawPanel(props: Props) {
                     {role.mayCoordinate && !roles && !failed && <p role="status">Проверяем координатор…</p>}
                     {failed && (
                         <div>
-                            <p className="error" role="alert">
-                                Не удалось проверить координатор.
-                            </p>
+                            <Alert>Не удалось проверить координатор.</Alert>
                             <button type="button" className="button-secondary" onClick={check}>
                                 Повторить проверку
                             </button>
@@ -132,15 +130,7 @@ export function LanDrawPanel(props: Props) {
                     )}
                 </div>
             )}
-            <div className="action-outcome">
-                <ActionStatus action={action} />
-                {notice && (
-                    <p role="status" ref={intoView}>
-                        {notice}
-                    </p>
-                )}
-                <ActionProblem action={action} />
-            </div>
+            <ActionOutcome action={action} />
         </details>
     );
 }

@@ -1,10 +1,9 @@
 import { useId } from 'react';
 import { isAccessCode } from '../base/codes';
-import { parseCount } from '../base/decimals';
 import type { Action } from '../client/useAction';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
-import { RevisionInput } from '../controls/RevisionInput';
+import { readRevision, RevisionInput } from '../controls/RevisionInput';
 import type { Coordinator } from './ConfirmedStarts';
 import type { Proposal } from './useProposal';
 
@@ -20,17 +19,13 @@ interface Props {
 // Chooses a saved start list, and the coordinator to which it is offered.
 export function ProposalForm({ id, proposal, newest, own, action, disabled }: Props) {
     const { target, setTarget, chosen, setChosen, compare } = proposal;
-    const revisionId = useId();
+    const choice = { id: useId(), action, newest, typed: chosen };
     if (newest === 0) return <p>Сохраните стартовый лист, чтобы предложить его координатору.</p>;
 
     const { address, code } = own ?? { address: target.address.trim(), code: target.code.trim() };
     function submit() {
-        const revision = chosen === null ? newest : parseCount(chosen);
-        if (!revision || revision > newest) {
-            action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
-            return;
-        }
-        void compare({ address, code, revision });
+        const revision = readRevision(choice);
+        if (revision) void compare({ address, code, revision });
     }
 
     return (
@@ -67,7 +62,7 @@ export function ProposalForm({ id, proposal, newest, own, action, disabled }: Pr
                 )}
                 <label>
                     Локальная редакция
-                    <RevisionInput {...action.field(revisionId)} newest={newest} typed={chosen} onType={setChosen} />
+                    <RevisionInput {...choice} onType={setChosen} />
                 </label>
                 <button disabled={address === '' || !isAccessCode(code)}>Сверить стартовый лист с координатором</button>
             </fieldset>

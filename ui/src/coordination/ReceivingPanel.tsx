@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
 import { isAccessCode } from '../base/codes';
 import { AddressInput } from '../controls/AddressInput';
+import { Alert } from '../controls/Alert';
 import { CodeInput } from '../controls/CodeInput';
 import { useConfirmedStarts } from './ConfirmedStarts';
-import './coordination.css';
 
 const statuses = {
     off: 'Получение выключено.',
@@ -24,7 +24,7 @@ export function ReceivingPanel({ disabled }: { disabled: boolean }) {
     const address = typedAddress.trim();
     const code = typedCode.trim();
     return (
-        <details className="card roster-program lan-details" open={openAtFirst}>
+        <details className="card roster-program" open={openAtFirst}>
             <summary>Получение подтверждённых стартов</summary>
             <div className="draw-controls">
                 <p className="muted">
@@ -32,11 +32,7 @@ export function ReceivingPanel({ disabled }: { disabled: boolean }) {
                     полученный лист. После перезапуска координатора введите новый код.
                 </p>
                 <p role="status">{statuses[status]}</p>
-                {cacheFailed && (
-                    <p className="error" role="alert">
-                        Не удалось прочитать сохранённые листы координатора.
-                    </p>
-                )}
+                {cacheFailed && <Alert>Не удалось прочитать сохранённые листы координатора.</Alert>}
                 <form
                     className="draw-controls"
                     onSubmit={(event) => {

@@ -23,7 +23,7 @@ interface Props {
 // Both orders side by side: the coordinator's own, and the one that would take its place.
 export function ReviewForm({ roster, program, rows, proposal, review, coordination, visible, disabled }: Props) {
     const { sentReason, reason, setReason, agreed, setAgreed, recipient, compare, confirm, release, close } = proposal;
-    const { action, setNotice } = coordination;
+    const { action } = coordination;
     const secondsLeft = useSecondsLeft(review.deadline, visible);
     const mayGiveUp = action.problem !== null || secondsLeft === 0;
     const reachable = recipient !== null && recipient.address !== '' && isAccessCode(recipient.code);
@@ -32,7 +32,7 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
     function goBack() {
         close();
         action.setProblem(null);
-        setNotice('Локальная редакция доступна. Сверка на координаторе истечёт в назначенный срок.');
+        action.setNotice('Локальная редакция доступна. Сверка на координаторе истечёт в назначенный срок.');
     }
 
     return (

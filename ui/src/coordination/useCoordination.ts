@@ -1,9 +1,9 @@
-import { useCallback, useState } from 'react';
+import { useCallback } from 'react';
 import { withoutPort } from '../base/addresses';
 import type { DrawLanEndpoint, DrawLanFailoverState } from '../client/records';
-import { useAction, type Action, type Problem } from '../client/useAction';
+import type { Action, Problem } from '../client/useAction';
 import { useWatch } from '../client/useWatch';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { OfficeRole } from './useOfficeRole';
 
 export interface Roles {
@@ -29,8 +29,6 @@ export type Run = (texts: Texts, steps: () => Promise<string | void>) => Promise
 export interface Coordination {
     role: OfficeRole;
     action: Action;
-    notice?: string;
-    setNotice: (notice?: string) => void;
     roles?: Roles; // until they are known, nothing about them can be changed
     failed: boolean; // they could not be read
     check: () => Promise<void>; // reads them now
@@ -40,11 +38,7 @@ export interface Coordination {
 
 // What this computer is among those of the office that share one start order, and the one action at a time that goes on.
 // The roles change by themselves too, as when the coordinator connects to this computer as its reserve.
-export function useCoordination(
-    role: OfficeRole,
-    visible: boolean,
-    onBusyChange: (busy: boolean) => void,
-): Coordination {
+export function useCoordination(role: OfficeRole, visible: boolean): Coordination {
     const invoke = useWorkspaceInvoker();
     const { commands, mayCoordinate } = role;
     const read = useCallback(async () => {
@@ -55,13 +49,10 @@ export function useCoordination(
         return { coordinator: coordinator && withoutPort(coordinator), failover };
     }, [invoke, commands]);
     const { value: roles, failed, ask: check } = useWatch(read, 3000, visible && mayCoordinate);
-    const action = useAction({ onBusyChange });
-    const [notice, setNotice] = useState<string>();
+    const action = useWorkspaceAction();
 
-    const run: Run = ([status, failure], steps) => {
-        setNotice(undefined);
-        return action.run({ status, failure }, async () => setNotice((await steps()) ?? undefined));
-    };
+    const run: Run = ([status, failure], steps) =>
+        action.run({ status, failure }, async () => action.setNotice((await steps()) ?? null));
     const change: Run = (texts, steps) => run(texts, () => steps().finally(check));
-    return { role, action, notice, setNotice, roles, failed, check, run, change };
+    return { role, action, roles, failed, check, run, change };
 }

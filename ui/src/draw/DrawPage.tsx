@@ -3,8 +3,9 @@ import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/sections';
+import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { leadTo, useLaterFocus } from '../controls/focus';
@@ -43,9 +44,7 @@ const SavedList = ({ roster, program, saved: { rows, revision, current } }: Edit
 const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<ProgramDraw> }) =>
     failure && (
         <div>
-            <p className="error" role="alert">
-                {failure.text}
-            </p>
+            <Alert>{failure.text}</Alert>
             <button type="button" onClick={reload}>
                 Повторить
             </button>
@@ -57,12 +56,12 @@ interface Props extends EditorProps {
     saved: ProgramDraw;
 }
 
-function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange, draw, saved }: Props) {
+function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: Props) {
     const invoke = useWorkspaceInvoker();
     const programId = program.id;
     const { timezone } = roster.competition;
     const previewAction = useAction();
-    const saveAction = useAction({ onBusyChange: onSavingChange });
+    const saveAction = useWorkspaceAction();
     const [typed, setTyped] = useState<OrderTexts | null>(null);
     const [manualOrder, setManualOrder] = useState<string[] | null>(null);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
@@ -144,7 +143,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         setExporting(false);
                         focusLater(() => exportButton.current);
                     }}
-                    onSavingChange={onSavingChange}
                 />
             )}
             <section className="draw-workspace" aria-labelledby={titleId} hidden={exporting}>
@@ -181,7 +179,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         newest={isComplete ? saved.revision : 0}
                         visible={visible && !exporting}
                         disabled={busy}
-                        onBusyChange={onSavingChange}
                     />
                 )}
                 {mode !== 'working' && saved.revision > 0 && isComplete && (
@@ -190,7 +187,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         programId={program.id}
                         newest={saved.revision}
                         disabled={busy}
-                        onBusyChange={onSavingChange}
                     />
                 )}
                 {role && (role.mayCoordinate || role.mayFollow) && (
@@ -201,7 +197,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, onSavingChange,
                         saved={saved}
                         visible={visible && !exporting}
                         disabled={busy}
-                        onBusyChange={onSavingChange}
                         onRefresh={refresh}
                     />
                 )}

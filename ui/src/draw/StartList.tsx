@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react';
 import { dayFormatter, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
 import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
+import { Alert } from '../controls/Alert';
 import { ListTable } from './ListTable';
 import { findMissingStarts } from './orderTexts';
 import { pairLabel, usePairs } from './usePairs';
@@ -31,10 +32,10 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
     return (
         <>
             {missing.length > 0 && (
-                <p className="error" role="alert">
+                <Alert>
                     В стартовом листе нет допущенных пар: {missing.join(', ')}.
                     {props.mode === 'saved' && ' Сохраните новый порядок, чтобы напечатать или выгрузить лист.'}
-                </p>
+                </Alert>
             )}
             <p className="muted">
                 {[formatDay(program.day), program.name, program.arena, withTimes && formatTimezone(timezone)]

@@ -1,31 +1,26 @@
-import { useState } from 'react';
-import { parseCount } from '../base/decimals';
+import { useId, useState } from 'react';
 import type { SavedFileLocation } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { useWorkspaceInvoker } from '../client/workspace';
-import { RevisionInput } from '../controls/RevisionInput';
+import { ActionProblem, ActionStatus } from '../client/useAction';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { readRevision, RevisionInput } from '../controls/RevisionInput';
 
 interface Props {
     programId: string;
     newest: number; // the latest saved revision
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 // Writes a saved revision to a file that the organiser's web site takes.
-export function TransferFileForm({ programId, newest, disabled, onBusyChange }: Props) {
+export function TransferFileForm({ programId, newest, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange });
-    const [typed, setTyped] = useState(String(newest));
+    const action = useWorkspaceAction();
+    const [typed, setTyped] = useState<string | null>(null);
     const [file, setFile] = useState<SavedFileLocation | null>(null);
-    const inputId = `draw-transfer-${programId}`;
+    const choice = { id: useId(), action, newest, typed };
 
     function save() {
-        const revision = parseCount(typed);
-        if (!revision || revision > newest) {
-            action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: inputId });
-            return;
-        }
+        const revision = readRevision(choice);
+        if (!revision) return;
         setFile(null);
         void action.run(
             { status: 'Сохраняем файл передачи…', failure: 'Не удалось сохранить файл передачи.' },
@@ -50,9 +45,7 @@ export function TransferFileForm({ programId, newest, disabled, onBusyChange }: 
             <label>
                 Сохранённая редакция
                 <RevisionInput
-                    {...action.field(inputId)}
-                    newest={newest}
-                    typed={typed}
+                    {...choice}
                     disabled={disabled}
                     onType={(text) => {
                         setTyped(text);

@@ -1,11 +1,11 @@
 import { useCallback, useId, useState } from 'react';
-import { parseCount } from '../base/decimals';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
-import { ActionProblem, useAction } from '../client/useAction';
+import { ActionNotice, ActionProblem } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
-import { intoView, useLaterFocus } from '../controls/focus';
-import { RevisionInput } from '../controls/RevisionInput';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
+import { useLaterFocus } from '../controls/focus';
+import { readRevision, RevisionInput } from '../controls/RevisionInput';
 import { pairLabel, usePairs } from './usePairs';
 import { WebReviewForm } from './WebReviewForm';
 import { WebStartList } from './WebStartList';
@@ -17,7 +17,6 @@ interface Props {
     newest: number; // the latest saved revision, or 0 when there is none to send
     visible: boolean;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 const actions = {
@@ -31,17 +30,16 @@ const actions = {
 };
 
 // The start order of a program as the organiser's site has it, and the way of a saved order there.
-export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled, onBusyChange }: Props) {
+export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_managed_web_draw_cache', { programId }), [invoke, programId]);
     const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
     useReloadWhenShown(visible, stored.reload);
-    const action = useAction({ onBusyChange });
-    const [notice, setNotice] = useState<string>();
+    const action = useWorkspaceAction();
     const [typedRevision, setTypedRevision] = useState<string | null>(null);
     const entriesOf = usePairs(roster.entries, rows);
     const titleId = useId();
-    const revisionId = useId();
+    const choice = { id: useId(), action, newest, typed: typedRevision };
     const reviewId = useId();
     const focusLater = useLaterFocus();
     // Where the user goes on: much may have come or gone above it.
@@ -57,7 +55,6 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
 
     // A refusal may have changed what is stored, too.
     function run(name: keyof typeof actions, step: () => Promise<ManagedWebDraw>) {
-        setNotice(undefined);
         return action.run(actions[name], async () => {
             try {
                 stored.replace(await step());
@@ -69,12 +66,9 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     }
 
     async function preview() {
-        const revision = typedRevision === null ? newest : parseCount(typedRevision);
-        if (!revision || revision > newest) {
-            action.setProblem({ text: 'Выберите сохранённую редакцию стартового листа.', field: revisionId });
-            return;
-        }
-        if (await run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision: revision })))
+        const localRevision = readRevision(choice);
+        if (!localRevision) return;
+        if (await run('preview', () => invoke('preview_managed_web_draw', { programId, localRevision })))
             leadTo(reviewId);
     }
 
@@ -84,12 +78,12 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
         const confirmed = await run('confirm', () => invoke('confirm_managed_web_draw', { programId, ...attempt }));
         if (!confirmed) return;
         setTypedRevision(null);
-        setNotice('Решение принято сайтом. Локальные редакции сохранены.');
-        leadTo(revisionId);
+        action.setNotice('Решение принято сайтом. Локальные редакции сохранены.');
+        leadTo(choice.id);
     }
 
     async function release() {
-        if (await run('release', () => invoke('release_managed_web_draw', { programId }))) leadTo(revisionId);
+        if (await run('release', () => invoke('release_managed_web_draw', { programId }))) leadTo(choice.id);
     }
 
     const view = stored.value;
@@ -99,9 +93,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
             {!view && stored.loading && <p role="status">Читаем сохранённый список…</p>}
             {stored.failure && (
                 <>
-                    <p className="error" role="alert">
-                        {stored.failure.text}
-                    </p>
+                    <Alert>{stored.failure.text}</Alert>
                     <button type="button" className="button-secondary" disabled={disabled} onClick={stored.reload}>
                         Повторить чтение сохранённого списка
                     </button>
@@ -139,13 +131,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             <p>Сохранённая локальная редакция {newest}</p>
                             <label>
                                 Сохранённая редакция
-                                <RevisionInput
-                                    {...action.field(revisionId)}
-                                    newest={newest}
-                                    typed={typedRevision}
-                                    disabled={busy}
-                                    onType={setTypedRevision}
-                                />
+                                <RevisionInput {...choice} disabled={busy} onType={setTypedRevision} />
                             </label>
                             <button disabled={busy}>{statusOf('preview') ?? 'Проверить отправку стартов'}</button>
                         </form>
@@ -164,11 +150,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                     )}
                 </>
             )}
-            {notice && (
-                <p role="status" ref={intoView}>
-                    {notice}
-                </p>
-            )}
+            <ActionNotice action={action} />
             <ActionProblem action={action} />
         </section>
     );

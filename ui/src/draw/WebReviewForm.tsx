@@ -50,7 +50,7 @@ export function WebReviewForm(props: Props) {
             {conflict && (
                 <>
                     <p>Порядок или время стартов на сайте отличаются. Выберите редакцию для сайта.</p>
-                    <fieldset disabled={disabled || attempt !== null}>
+                    <fieldset className="draw-controls" disabled={disabled || attempt !== null}>
                         <legend>Редакция для сайта</legend>
                         {choices.map(([value, label, impossible]) => (
                             <label className="draw-confirmation" key={value}>

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatMoment } from '../base/times';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { idle, ReconciliationScheduler, type ReconciliationState, type ScoreDiscipline } from './reconciliation';
 
 interface Props {
@@ -73,11 +74,11 @@ export function AutomaticReconciliationPanel({ disciplines, blocked, timezone, o
             )}
             <ReconciliationStatus state={state} timezone={timezone} />
             {state.phase === 'stopped' && (
-                <p className="error" role="alert">
+                <Alert>
                     Автоматическая сверка остановлена.{' '}
                     {reasons[state.reason ?? ''] ??
                         'Не удалось сверить результаты. Повторите вручную в разделе дисциплины.'}
-                </p>
+                </Alert>
             )}
         </section>
     );

@@ -7,7 +7,7 @@ import { useScoreExchanges } from './ScoreExchange';
 import { ScoreJournal } from './ScoreJournal';
 
 // What goes from computer to computer: the marks here, the protocols of show jumping with the results of their programs.
-export function ExchangePage({ roster, saving, onSavingChange, onOpen }: PageProps) {
+export function ExchangePage({ roster, saving, onOpen }: PageProps) {
     const marks = useScoreExchanges();
     const { supported } = useConfirmedStarts();
     const jumping = programsWithStarts(roster).filter((program) => program.discipline === 'show_jumping');
@@ -37,14 +37,8 @@ export function ExchangePage({ roster, saving, onSavingChange, onOpen }: PagePro
             )}
             {marks && (
                 <>
-                    <ExchangePanels
-                        kind="score"
-                        exchanges={marks}
-                        roster={roster}
-                        saving={saving}
-                        onSavingChange={onSavingChange}
-                    />
-                    <ScoreJournal revision={marks.revision} saving={saving} onSavingChange={onSavingChange} />
+                    <ExchangePanels kind="score" exchanges={marks} roster={roster} saving={saving} />
+                    <ScoreJournal revision={marks.revision} saving={saving} />
                 </>
             )}
             {!supported && !marks && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}

@@ -1,6 +1,8 @@
 import { useId, useRef, type ReactNode } from 'react';
 import { dayMonthYear, formatTimezone, hoursToSeconds, instantFormatter } from '../base/times';
-import { ActionProblem, ActionStatus, useAction, type Action } from '../client/useAction';
+import { ActionProblem, ActionStatus, type Action } from '../client/useAction';
+import { useWorkspaceAction } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import type { Exchange } from './exchanges';
 import './exchange.css';
@@ -11,7 +13,6 @@ interface Props {
     partner?: ReactNode; // with whom it runs
     timezone: string;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
     stop: { label: string; failure: Failure; step: () => Promise<void> };
     children: (action: Action, start: Start) => ReactNode; // the form that starts it
 }
@@ -21,10 +22,10 @@ type Start = (failure: Failure, step: () => Promise<void>) => void;
 
 // An exchange with what it does, and the ways to start and to stop it. Every carrier has this panel.
 export function ExchangePanel(props: Props) {
-    const { exchange, hint, partner, timezone, disabled, onBusyChange, stop, children } = props;
+    const { exchange, hint, partner, timezone, disabled, stop, children } = props;
     const { title, status, running, startable, text, problem } = exchange;
     const titleId = useId();
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
 
@@ -58,11 +59,7 @@ export function ExchangePanel(props: Props) {
             )}
             {startable && children(action, (failure, step) => change({ status: 'Включаем обмен…', failure }, step))}
             <ActionStatus action={action} />
-            {problem && (
-                <p className="error" role="alert">
-                    {problem}
-                </p>
-            )}
+            {problem && <Alert>{problem}</Alert>}
             <ActionProblem action={action} />
         </section>
     );

@@ -9,11 +9,10 @@ interface Props {
     exchanges: Exchanges;
     roster: Roster;
     saving: boolean;
-    onSavingChange: (saving: boolean) => void;
 }
 
-export function ExchangePanels({ kind, exchanges, roster, saving, onSavingChange }: Props) {
-    const common = { timezone: roster.competition.timezone, saving, onSavingChange };
+export function ExchangePanels({ kind, exchanges, roster, saving }: Props) {
+    const common = { timezone: roster.competition.timezone, saving };
     return (
         <>
             <LanExchangePanel kind={kind} lan={exchanges.lan} {...common} />

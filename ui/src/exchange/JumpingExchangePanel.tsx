@@ -1,9 +1,10 @@
 import { useCallback, useRef, useState, type ChangeEvent } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
 import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionOutcome } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
 import { useLaterFocus } from '../controls/focus';
 import { ExchangePanels } from './ExchangePanels';
@@ -18,7 +19,6 @@ interface Props {
     isManaged: boolean; // a copy on loan gets its protocols from the site, and they are only compared here
     visible: boolean;
     saving: boolean;
-    onSavingChange: (saving: boolean) => void;
     entryLabel: (entryId: string | undefined) => string;
     onResults: (results: ResultsView) => void;
 }
@@ -27,10 +27,7 @@ interface Props {
 export function JumpingExchangePanel(props: Props) {
     const [open, setOpen] = useState(false);
     return (
-        <details
-            className="card roster-program jumping-exchange"
-            onToggle={(event) => setOpen(event.currentTarget.open)}
-        >
+        <details className="card roster-program" onToggle={(event) => setOpen(event.currentTarget.open)}>
             <summary>{props.isManaged ? 'Сверка полученных протоколов' : 'Обмен протоколами конкура'}</summary>
             {open && <JumpingExchange {...props} />}
         </details>
@@ -47,7 +44,7 @@ const exchangeFile: FileRule = {
 };
 
 function JumpingExchange(props: Props) {
-    const { programId, roster, results, isManaged, visible, saving, onSavingChange, entryLabel, onResults } = props;
+    const { programId, roster, results, isManaged, visible, saving, entryLabel, onResults } = props;
     const invoke = useWorkspaceInvoker();
     const exchanges = useExchanges('jumping', visible && !isManaged);
     const arrived = exchanges.revision;
@@ -55,17 +52,14 @@ function JumpingExchange(props: Props) {
     // Another list: protocols have arrived, or results were saved.
     const read = useCallback(() => readList(), [readList, arrived, results]);
     const list = useLoad(read, 'Не удалось открыть журнал обмена.');
-    const action = useAction({ onBusyChange: onSavingChange });
+    const action = useWorkspaceAction();
     const [savedFile, setSavedFile] = useState<string>();
-    const [notice, setNotice] = useState<string>();
     const section = useRef<HTMLDivElement>(null);
     const refreshButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
 
-    function run(status: string, failure: string, steps: () => Promise<unknown>) {
-        setNotice(undefined);
-        return action.run({ status, failure }, steps);
-    }
+    const run = (status: string, failure: string, steps: () => Promise<unknown>) =>
+        action.run({ status, failure }, steps);
 
     const save = () =>
         run('Сохраняем файл обмена…', 'Не удалось сохранить файл обмена.', async () =>
@@ -79,12 +73,11 @@ function JumpingExchange(props: Props) {
         const file = event.target.files?.[0];
         event.target.value = ''; // the same file may be chosen again
         const problem = findFileProblem(file, exchangeFile);
-        setNotice(undefined);
         if (problem) return action.setProblem({ text: problem });
         void run('Принимаем протоколы…', 'Не удалось принять файл обмена.', async () => {
             const added = await invoke('import_desktop_jumping_sync', await readFileBytes(file!));
             list.replace(await readList());
-            setNotice(
+            action.setNotice(
                 added === 0
                     ? 'Все редакции файла уже приняты.'
                     : `Новых записей в журнале: ${added}. Сверьте полученные протоколы.`,
@@ -103,21 +96,15 @@ function JumpingExchange(props: Props) {
             onResults(await invoke('confirm_desktop_jumping_sync', { programId, performanceId, command })),
         );
         if (!confirmed) return;
-        setNotice('Протокол сверён и сохранён.');
+        action.setNotice('Протокол сверён и сохранён.');
         focusLater(() => (next?.isConnected ? next.querySelector('input:enabled') : refreshButton.current));
     }
 
     return (
-        <div ref={section}>
+        <div className="draw-controls" ref={section}>
             {!isManaged && (
                 <>
-                    <ExchangePanels
-                        kind="jumping"
-                        exchanges={exchanges}
-                        roster={roster}
-                        saving={saving}
-                        onSavingChange={onSavingChange}
-                    />
+                    <ExchangePanels kind="jumping" exchanges={exchanges} roster={roster} saving={saving} />
                     <p>
                         Откройте один и тот же пакет состава на обоих компьютерах. Передайте зашифрованный файл, затем
                         сверяйте протоколы по программам.
@@ -133,7 +120,7 @@ function JumpingExchange(props: Props) {
                         )}
                     </div>
                     {savedFile && <p role="status">Сохранён файл {savedFile}.</p>}
-                    <div className="roster-form">
+                    <div>
                         <label htmlFor={`${programId} protocols`}>Импортировать журнал конкура (.tvjump)</label>
                         <FilePicker id={`${programId} protocols`} accept=".tvjump" disabled={saving} onChange={load} />
                     </div>
@@ -150,11 +137,7 @@ function JumpingExchange(props: Props) {
                     Обновить список для сверки
                 </button>
             </div>
-            {list.failure && (
-                <p className="error" role="alert">
-                    {list.failure.text}
-                </p>
-            )}
+            {list.failure && <Alert>{list.failure.text}</Alert>}
             {list.value?.rows.length === 0 && <p>В этой программе нет протоколов для сверки.</p>}
             {list.value?.rows.map((row) => {
                 const performance = results.rows.find(({ performanceId }) => performanceId === row.performanceId);
@@ -171,11 +154,7 @@ function JumpingExchange(props: Props) {
                     />
                 );
             })}
-            <div className="action-outcome">
-                <ActionStatus action={action} />
-                {notice && <p role="status">{notice}</p>}
-                <ActionProblem action={action} />
-            </div>
+            <ActionOutcome action={action} />
         </div>
     );
 }

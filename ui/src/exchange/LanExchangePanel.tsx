@@ -10,13 +10,12 @@ interface Props {
     lan: LanExchange;
     timezone: string;
     saving: boolean;
-    onSavingChange: (saving: boolean) => void;
 }
 
 const modes = { host: 'Ведущий компьютер', peer: 'Подключиться к ведущему' };
 
 // Joins two computers of the office: one leads, the other connects to it.
-export function LanExchangePanel({ kind, lan, timezone, saving, onSavingChange }: Props) {
+export function LanExchangePanel({ kind, lan, timezone, saving }: Props) {
     const [mode, setMode] = useState<keyof typeof modes>('host');
     const [address, setAddress] = useState('');
     const id = useId();
@@ -45,7 +44,6 @@ export function LanExchangePanel({ kind, lan, timezone, saving, onSavingChange }
             }
             timezone={timezone}
             disabled={disabled}
-            onBusyChange={onSavingChange}
             stop={{
                 label: 'Остановить локальный обмен',
                 failure: 'Не удалось остановить обмен.',
@@ -65,7 +63,7 @@ export function LanExchangePanel({ kind, lan, timezone, saving, onSavingChange }
                     <fieldset className="score-lan-modes" disabled={disabled}>
                         <legend>Роль компьютера</legend>
                         {Object.entries(modes).map(([choice, label]) => (
-                            <label key={choice}>
+                            <label key={choice} className="draw-confirmation">
                                 <input
                                     type="radio"
                                     name={`${id}mode`}

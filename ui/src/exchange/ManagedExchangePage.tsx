@@ -17,13 +17,12 @@ interface Props {
     deferred: boolean; // something outside the competition must not be disturbed by an exchange
     pending: ScoreDiscipline | null; // what is exchanged by hand
     onPendingChange: (pending: ScoreDiscipline | null) => void;
-    onSavingChange: (saving: boolean) => void;
     onReceived: (discipline: ScoreDiscipline) => void; // the results of its programs may have changed
 }
 
 // The exchange of a copy on loan, under the right with which it was lent. It stays, hidden, while another section is shown.
 export function ManagedExchangePage(props: Props) {
-    const { roster, access, visible, saving, deferred, pending, onPendingChange, onSavingChange, onReceived } = props;
+    const { roster, access, visible, saving, deferred, pending, onPendingChange, onReceived } = props;
     const { timezone } = roster.competition;
     const { role, supported } = useConfirmedStarts();
     const [revision, setRevision] = useState(0); // another one: marks have arrived
@@ -45,7 +44,7 @@ export function ManagedExchangePage(props: Props) {
 
     return (
         <>
-            <LanAccessPanel access={access} visible={visible} disabled={blocked} onBusyChange={onSavingChange} />
+            <LanAccessPanel access={access} visible={visible} disabled={blocked} />
             {role?.mayFollow && supported && <ReceivingPanel disabled={saving} />}
             <AutomaticReconciliationPanel
                 disciplines={disciplines}
@@ -63,12 +62,7 @@ export function ManagedExchangePage(props: Props) {
                         onCompleted={() => receive(discipline)}
                     />
                     {discipline === 'dressage' && visible && (
-                        <ScoreJournal
-                            isManaged
-                            revision={revision}
-                            saving={saving || pending !== null}
-                            onSavingChange={onSavingChange}
-                        />
+                        <ScoreJournal isManaged revision={revision} saving={saving || pending !== null} />
                     )}
                 </Fragment>
             ))}

@@ -1,16 +1,16 @@
 import { memo, useRef, useState, type FormEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionOutcome } from '../client/useAction';
 import type { Loaded } from '../client/useLoad';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
 import { useLaterFocus } from '../controls/focus';
 
 interface Props {
     journal: Loaded<ScoreSyncState>;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 type Mark = string | null; // null: deleted
@@ -19,17 +19,15 @@ const formatMark = (mark: Mark) => (mark === null ? 'Оценка удалена
 
 // The marks on which the computers, or the journal and the saved results, disagree. A person decides each by the judge's
 // sheet.
-export function ScoreReview({ journal, disabled, onBusyChange }: Props) {
+export function ScoreReview({ journal, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange });
-    const [notice, setNotice] = useState<string>();
+    const action = useWorkspaceAction();
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
     const { value, failure } = journal;
 
     async function resolve(cell: ScoreCell, mark: Mark, row: Element) {
         const next = findNextDecision(row);
-        setNotice(undefined);
         const { programId, performanceId, assignmentId, elementId, revision } = cell;
         const command = { programId, performanceId, assignmentId, elementId, revision, mark };
         const texts = {
@@ -40,12 +38,11 @@ export function ScoreReview({ journal, disabled, onBusyChange }: Props) {
             journal.replace(await invoke('resolve_desktop_score_sync', { command })),
         );
         if (!resolved) return journal.reload();
-        setNotice('Решение сохранено в журнале.');
+        action.setNotice('Решение сохранено в журнале.');
         focusLater(() => (next?.isConnected ? next : section.current?.querySelector('button')));
     }
 
     function refresh() {
-        setNotice(undefined);
         action.setProblem(null);
         journal.reload();
     }
@@ -58,11 +55,7 @@ export function ScoreReview({ journal, disabled, onBusyChange }: Props) {
                     Обновить журнал
                 </button>
             </div>
-            {failure && (
-                <p className="error" role="alert">
-                    {failure.text}
-                </p>
-            )}
+            {failure && <Alert>{failure.text}</Alert>}
             {!value && !failure && <p role="status">Читаем журнал…</p>}
             {value && (
                 <>
@@ -84,11 +77,7 @@ export function ScoreReview({ journal, disabled, onBusyChange }: Props) {
                     )}
                 </>
             )}
-            <div className="action-outcome">
-                <ActionStatus action={action} />
-                {notice && <p role="status">{notice}</p>}
-                <ActionProblem action={action} />
-            </div>
+            <ActionOutcome action={action} />
         </section>
     );
 }

@@ -7,11 +7,10 @@ interface Props {
     exportId: string;
     timezone: string;
     saving: boolean;
-    onSavingChange: (saving: boolean) => void;
 }
 
 // Joins this computer to others that it can't reach, through the organiser's web service.
-export function WebExchangePanel({ web, exportId, timezone, saving, onSavingChange }: Props) {
+export function WebExchangePanel({ web, exportId, timezone, saving }: Props) {
     const [origin, setOrigin] = useState('');
     const [token, setToken] = useState('');
     const disabled = saving || !web.status;
@@ -33,7 +32,6 @@ export function WebExchangePanel({ web, exportId, timezone, saving, onSavingChan
             }
             timezone={timezone}
             disabled={disabled}
-            onBusyChange={onSavingChange}
             stop={{
                 label: 'Остановить обмен с вебом',
                 failure: () => 'Не удалось остановить обмен. Повторите попытку.',
@@ -103,7 +101,7 @@ function ExportId({ exportId }: { exportId: string }) {
 
     return (
         <>
-            <p className="score-sync-notice">
+            <p>
                 Идентификатор выгрузки для веб-кабинета · <code>{exportId}</code>
             </p>
             <button type="button" className="button-secondary" onClick={copy}>

@@ -2,7 +2,7 @@ import type { ScoreLanStatus } from '../client/records';
 import type { Watched } from '../client/useWatch';
 
 // What the status of an exchange has, whatever carries it.
-export type ExchangeStatus = Pick<ScoreLanStatus, 'received' | 'revision' | 'lastSuccessfulAt' | 'message'> & {
+type ExchangeStatus = Pick<ScoreLanStatus, 'received' | 'revision' | 'lastSuccessfulAt' | 'message'> & {
     state: string;
 };
 

@@ -7,6 +7,7 @@ import { DeviceWorkCard } from '../catalog/DeviceWorkCard';
 import { invokeCommand } from '../client/invoke';
 import { WorkspaceInvokerProvider } from '../client/workspace';
 import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
+import { Alert } from '../controls/Alert';
 import { HandoffPanel } from '../managed/HandoffPanel';
 import { ManagedAccessNotice, ManagedReceipt } from '../managed/ManagedAccess';
 import { useAccessWatch } from '../managed/useAccessWatch';
@@ -146,21 +147,20 @@ export function DesktopApp() {
                 )}
                 {workspace && !receipt && (
                     <div className="desktop-app-panel" hidden={view !== 'workspace'}>
-                        {notice && (
-                            <p className="error" role="alert">
-                                {notice}
-                            </p>
-                        )}
+                        {notice && <Alert>{notice}</Alert>}
                         {concealed && <p role="status">Завершаем автономный доступ…</p>}
                         {/* What is typed stays, in case the access goes on. */}
                         <div inert={busy} hidden={concealed}>
-                            <WorkspaceInvokerProvider key={workspace.epoch} epoch={workspace.epoch}>
+                            <WorkspaceInvokerProvider
+                                key={workspace.epoch}
+                                epoch={workspace.epoch}
+                                onSavingChange={competitions.setSaving}
+                            >
                                 <CompetitionWorkspacePage
                                     roster={workspace.roster}
                                     mode={access?.mode ?? 'local'}
                                     deferExchange={busy || account.pending !== null}
                                     saving={saving}
-                                    onSavingChange={competitions.setSaving}
                                     onClose={competitions.close}
                                     onManagedUpdated={competitions.addManaged}
                                     accessNotice={

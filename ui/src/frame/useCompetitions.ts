@@ -15,7 +15,7 @@ import { mayClose } from '../controls/unsaved';
 export type View = 'competitions' | 'account' | 'workspace';
 
 // Which competitions the catalog shows: those of this computer, or those of the account.
-export type Source = 'local' | 'account';
+type Source = 'local' | 'account';
 
 // The form that is open in the catalog.
 export type Selection = {
@@ -24,7 +24,7 @@ export type Selection = {
 } | null;
 
 // An open competition. A copy that the account prepared says what its operator may do.
-export type OpenedCompetition = WorkspaceSlotOpening & { access?: ManagedAccessStatus };
+type OpenedCompetition = WorkspaceSlotOpening & { access?: ManagedAccessStatus };
 
 // Opens a competition by the given call. It rejects with the call's own failure, for the form that asked.
 export type OpenCompetition = (call: () => Promise<OpenedCompetition>) => Promise<void>;

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { isInvitationCode } from '../base/codes';
 import { CodeInput } from '../controls/CodeInput';
-import '../coordination/coordination.css';
 import { OperatorCodeForm } from './OperatorCodeForm';
 
 interface Props {
@@ -16,7 +15,7 @@ export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }:
     const [typed, setTyped] = useState('');
     const code = typed.trim();
     return (
-        <details className="card lan-details">
+        <details className="card">
             <summary>Принять приглашение для локальной сети</summary>
             {authorized ? (
                 <div className="draw-controls">

@@ -3,8 +3,9 @@ import { isInvitationCode } from '../base/codes';
 import { codedError } from '../client/errors';
 import { askPatiently } from '../client/patience';
 import type { ManagedLanInviteCode } from '../client/records';
-import { ActionProblem, useAction } from '../client/useAction';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { ActionProblem } from '../client/useAction';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { intoView } from '../controls/focus';
 import { useCopying } from '../controls/useCopying';
 import type { LanAccess } from '../coordination/useOfficeRole';
@@ -14,13 +15,12 @@ interface Props {
     access: LanAccess;
     visible: boolean;
     disabled: boolean;
-    onBusyChange: (busy: boolean) => void;
 }
 
 // The permit with which a copy on loan takes part in the start order of the office, and the invitation for a second computer.
-export function LanAccessPanel({ access, visible, disabled, onBusyChange }: Props) {
+export function LanAccessPanel({ access, visible, disabled }: Props) {
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const [invitation, setInvitation] = useState<ManagedLanInviteCode | null>(null);
     const [justRenewed, setJustRenewed] = useState(false);
     const titleId = useId();
@@ -113,11 +113,7 @@ export function LanAccessPanel({ access, visible, disabled, onBusyChange }: Prop
                 <Invitation key={invitation.code} invitation={invitation} disabled={action.busy} />
             )}
             <ActionProblem action={action} />
-            {!action.problem && access.failure && (
-                <p className="error" role="alert">
-                    {access.failure.text}
-                </p>
-            )}
+            {!action.problem && access.failure && <Alert>{access.failure.text}</Alert>}
         </section>
     );
 }

@@ -3,8 +3,8 @@ import { readBlobAsBase64 } from '../base/files';
 import { formatDay } from '../base/times';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { ActionProblem, ActionStatus } from '../client/useAction';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Choice } from '../controls/Choice';
 import { intoView } from '../controls/focus';
 import { buildReportXlsx } from './buildReportXlsx';
@@ -17,7 +17,6 @@ interface Props {
     // Given together, they fix the document to the confirmed start list of this program.
     coordinatorProgramId?: string;
     onBack?: () => void;
-    onSavingChange: (saving: boolean) => void;
 }
 
 const documents: Record<ReportSelection['kind'], { label: string; ofProgram?: true; ofClass?: true }> = {
@@ -30,9 +29,9 @@ const documents: Record<ReportSelection['kind'], { label: string; ofProgram?: tr
 
 // The documents of the competition office: chosen, looked at, and saved as files exactly as they were looked at.
 export function ReportsPage(props: Props) {
-    const { roster, coordinatorPrograms, coordinatorProgramId, onBack, onSavingChange } = props;
+    const { roster, coordinatorPrograms, coordinatorProgramId, onBack } = props;
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange: onSavingChange });
+    const action = useWorkspaceAction();
     const [selection, setSelection] = useState<ReportSelection>(
         coordinatorProgramId === undefined
             ? { kind: 'master_list', programId: null, classId: null }
@@ -108,7 +107,7 @@ export function ReportsPage(props: Props) {
 
     return (
         <section className="report-workspace" aria-labelledby={titleId}>
-            <div className="card roster-program">
+            <div className="card roster-program draw-controls">
                 {onBack && (
                     <button
                         type="button"
@@ -124,6 +123,7 @@ export function ReportsPage(props: Props) {
                 {onBack && <p>{program?.name}</p>}
                 <p className="muted">Файлы сохраняются в локальной папке выгрузок.</p>
                 <form
+                    className="draw-controls"
                     onSubmit={(event) => {
                         event.preventDefault();
                         if (complete) prepare();
@@ -182,7 +182,7 @@ export function ReportsPage(props: Props) {
                             )}
                         </fieldset>
                     )}
-                    <div className="draw-actions report-workspace-actions">
+                    <div className="draw-actions">
                         <button id={prepareId} disabled={!complete || action.busy}>
                             Предпросмотр
                         </button>

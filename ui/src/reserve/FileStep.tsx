@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
+import { ActionProblem, useAction } from '../client/useAction';
 import { FilePicker } from '../controls/FilePicker';
 
 interface Props {
@@ -14,21 +15,19 @@ interface Props {
 // A file that was carried here from another computer, and what is done with it.
 export function FileStep({ label, extension, confirmation, button, disabled, onSubmit }: Props) {
     const [file, setFile] = useState<File>();
-    const [problem, setProblem] = useState<string | null>(null);
+    const check = useAction();
     const [confirmed, setConfirmed] = useState(false);
     const id = useId();
-    const problemId = `${id}problem`;
 
     function submit() {
-        const found = findFileProblem(file, {
+        const problem = findFileProblem(file, {
             extension,
             maxBytes: MAX_UPLOAD_BYTES,
             wrongType: `Выберите файл ${extension}.`,
             empty: 'Выбранный файл пуст.',
             tooLarge: 'Размер файла превышает 64 МиБ.',
         });
-        setProblem(found);
-        if (found) document.getElementById(id)?.focus();
+        if (problem) check.setProblem({ text: problem, field: id });
         else onSubmit(file!);
     }
 
@@ -46,23 +45,17 @@ export function FileStep({ label, extension, confirmation, button, disabled, onS
                     {label} ({extension})
                 </label>
                 <FilePicker
-                    id={id}
+                    {...check.field(id)}
                     accept={extension}
                     required
                     disabled={disabled}
-                    aria-invalid={problem !== null || undefined}
-                    aria-describedby={problem ? problemId : undefined}
                     onChange={(event) => {
                         setFile(event.target.files?.[0]);
-                        setProblem(null);
+                        check.setProblem(null);
                         setConfirmed(false);
                     }}
                 />
-                {problem && (
-                    <p className="error" role="alert" id={problemId}>
-                        {problem}
-                    </p>
-                )}
+                <ActionProblem action={check} />
             </div>
             {confirmation && (
                 <label className="draw-confirmation">

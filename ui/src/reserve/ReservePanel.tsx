@@ -27,11 +27,7 @@ export function ReservePanel(props: StepProps) {
     const mayTakeOver = role === 'paired' || role === 'promoted';
 
     return (
-        <details
-            className="lan-details"
-            open={involved || opened}
-            onToggle={(event) => setOpened(event.currentTarget.open)}
-        >
+        <details open={involved || opened} onToggle={(event) => setOpened(event.currentTarget.open)}>
             <summary>Резервный компьютер</summary>
             <div className="draw-controls">
                 {role === 'none' && !protectedPrimary && (

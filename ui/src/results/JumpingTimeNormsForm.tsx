@@ -2,7 +2,8 @@ import { useId, useState, type FormEvent } from 'react';
 import { asTyped, formatDecimal, toThousandths } from '../base/decimals';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { JumpingSetup, ResultsView } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus } from '../client/useAction';
+import { useWorkspaceAction } from '../client/workspace';
 import { Choice } from '../controls/Choice';
 import { DecimalInput } from './NumberInputs';
 import { countPhases, readDecimal, WrongValue } from './protocolInput';
@@ -11,7 +12,6 @@ import { useFormTexts, type Texts } from './useFormTexts';
 interface Props {
     state: ResultsView;
     busy: boolean;
-    onBusyChange: (busy: boolean) => void;
     // Replaces the norms of this revision, and answers the new ones.
     configure: (
         revision: number,
@@ -22,10 +22,10 @@ interface Props {
 }
 
 // The time norms of a show-jumping program. They open the entry of results, and the first result fixes them.
-export function JumpingTimeNormsForm({ state, busy, onBusyChange, configure, refresh }: Props) {
+export function JumpingTimeNormsForm({ state, busy, configure, refresh }: Props) {
     const { profile, jumpingSetup: setup, rows } = state;
     const id = useId();
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const [outdated, setOutdated] = useState(false);
     const fixed = rows.some((row) => row.current);
     const norms = useFormTexts(setup, showNorms);

@@ -17,7 +17,8 @@ import type {
     ResultsView,
     SavedResult,
 } from '../client/records';
-import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import { ActionProblem, ActionStatus } from '../client/useAction';
+import { useWorkspaceAction } from '../client/workspace';
 import { useLaterFocus } from '../controls/focus';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
@@ -35,7 +36,6 @@ interface Props {
     label: string;
     hidden: boolean;
     busy: boolean;
-    onBusyChange: (busy: boolean) => void;
     onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
     onLeave: () => void; // what is typed stays here
     // While it runs, the operator may go on here or, when the protocol has no gaps, to the next pair.
@@ -49,25 +49,11 @@ interface Props {
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
 // the program computes the result. Its fields stay usable while it is saved.
 export function ProtocolEntryForm(props: Props) {
-    const {
-        state,
-        row,
-        label,
-        hidden,
-        busy,
-        onBusyChange,
-        onTyped,
-        onLeave,
-        submit,
-        history,
-        latest,
-        acceptSetup,
-        refresh,
-    } = props;
+    const { state, row, label, hidden, busy, onTyped, onLeave, submit, history, latest, acceptSetup, refresh } = props;
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
-    const action = useAction({ onBusyChange });
+    const action = useWorkspaceAction();
     const protocol = useFormTexts(row.current, showResult);
     const { base, typed, texts, isTyped } = protocol;
     const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such

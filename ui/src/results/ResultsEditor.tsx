@@ -3,6 +3,7 @@ import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/recor
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/sections';
+import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel } from '../exchange/JumpingExchangePanel';
@@ -15,7 +16,7 @@ import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
 export function ResultsEditor(props: EditorProps) {
-    const { roster, program, visible, saving, onSavingChange, mode, cloudScoreRevision, reconciling = false } = props;
+    const { roster, program, visible, saving, mode, cloudScoreRevision, reconciling = false } = props;
     const readOnly = mode === 'handoff';
     const programId = program.id;
     const invoke = useWorkspaceInvoker();
@@ -119,7 +120,6 @@ export function ResultsEditor(props: EditorProps) {
             label={entryLabel(row.entryIds[0])}
             hidden={row.performanceId !== selected}
             busy={saving}
-            onBusyChange={onSavingChange}
             onTyped={(isTyped) =>
                 setTyped((typed) =>
                     isTyped ? [...typed, row.performanceId] : typed.filter((id) => id !== row.performanceId),
@@ -159,9 +159,7 @@ export function ResultsEditor(props: EditorProps) {
             </header>
             {failure && (
                 <div className="card">
-                    <p className="error" role="alert">
-                        {failure.text}
-                    </p>
+                    <Alert>{failure.text}</Alert>
                     <button type="button" onClick={results.reload}>
                         Повторить загрузку
                     </button>
@@ -171,13 +169,7 @@ export function ResultsEditor(props: EditorProps) {
             {state && (
                 <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
                     {isJumping && !readOnly && (
-                        <JumpingTimeNormsForm
-                            state={state}
-                            busy={saving}
-                            onBusyChange={onSavingChange}
-                            configure={configure}
-                            refresh={refresh}
-                        />
+                        <JumpingTimeNormsForm state={state} busy={saving} configure={configure} refresh={refresh} />
                     )}
                     {isJumping && !readOnly && (
                         <JumpingExchangePanel
@@ -187,7 +179,6 @@ export function ResultsEditor(props: EditorProps) {
                             isManaged={mode !== 'local'}
                             visible={visible}
                             saving={saving || reconciling}
-                            onSavingChange={onSavingChange}
                             entryLabel={entryLabel}
                             onResults={results.replace}
                         />

@@ -3,7 +3,8 @@ import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { findFileProblem, readFileText, type FileRule } from '../base/files';
 import { readErrorCode } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
-import { ActionProblem, useAction, type Problem } from '../client/useAction';
+import { ActionProblem, type Problem } from '../client/useAction';
+import { useWorkspaceAction } from '../client/workspace';
 import { CodeInput } from '../controls/CodeInput';
 import { FilePicker } from '../controls/FilePicker';
 import type { OpenCompetition } from '../frame/useCompetitions';
@@ -12,7 +13,6 @@ interface CompareProps {
     mode: 'compare';
     onCompare: (packageText: string, transferCode: string) => Promise<void>;
     onClear: () => void; // what was compared before is out of date
-    onBusyChange: (busy: boolean) => void;
 }
 
 type Props = { locked: boolean } & (
@@ -89,7 +89,7 @@ function explainFailure(mode: Props['mode'], rejection: unknown): string | Probl
 export function RosterForm(props: Props) {
     const { mode, locked } = props;
     const wording = wordings[mode];
-    const action = useAction({ onBusyChange: mode === 'compare' ? props.onBusyChange : undefined });
+    const action = useWorkspaceAction();
     const file = useRef<HTMLInputElement>(null);
     const code = useRef<HTMLInputElement>(null);
     const disabled = locked || action.busy;

@@ -2,8 +2,8 @@ import { useState, type ReactNode } from 'react';
 import { isOperatorCode, isTransferCode, normalizeOperatorCode } from '../base/codes';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { RosterUpdateBlocker, RosterUpdatePreview, SavedFileLocation } from '../client/records';
-import { ActionProblem, useAction, type Action } from '../client/useAction';
-import { useWorkspaceInvoker } from '../client/workspace';
+import { ActionProblem, type Action } from '../client/useAction';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/sections';
 import { CodeInput } from '../controls/CodeInput';
 import { leadTo } from '../controls/focus';
@@ -29,7 +29,7 @@ const blockerTexts: Record<RosterUpdateBlocker['kind'], string> = {
     no_additions: 'В выгрузке нет новых заявок или зачётов для переноса.',
 };
 
-interface Props extends Pick<PageProps, 'saving' | 'onSavingChange' | 'onClose' | 'onManagedUpdated'> {
+interface Props extends Pick<PageProps, 'saving' | 'onClose' | 'onManagedUpdated'> {
     isManaged: boolean; // a copy on loan gets its newer roster from the site; a file is only compared with it
 }
 
@@ -41,9 +41,9 @@ interface Compared {
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
 export function RosterUpdatePanel(props: Props) {
-    const { isManaged, saving, onSavingChange, onClose, onManagedUpdated } = props;
+    const { isManaged, saving, onClose, onManagedUpdated } = props;
     const invoke = useWorkspaceInvoker();
-    const action = useAction({ onBusyChange: onSavingChange });
+    const action = useWorkspaceAction();
     const [compared, setCompared] = useState<Compared>();
     const [saved, setSaved] = useState<SavedFileLocation>();
     const [successor, setSuccessor] = useState<string>(); // the copy on loan with the newer roster
@@ -167,13 +167,7 @@ export function RosterUpdatePanel(props: Props) {
                     </button>
                 </section>
             )}
-            <RosterForm
-                mode="compare"
-                locked={saving || successor !== undefined}
-                onCompare={compare}
-                onClear={clear}
-                onBusyChange={onSavingChange}
-            />
+            <RosterForm mode="compare" locked={saving || successor !== undefined} onCompare={compare} onClear={clear} />
             {compared && (
                 <>
                     <p role="status" tabIndex={-1} ref={leadTo}>
