@@ -2,19 +2,12 @@ import { useState } from 'react';
 import { isAccessCode } from '../base/codes';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
-import type { Roles } from '../coordination/useCoordination';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
 import { ReturnSection } from './ReturnSection';
 import { SavedCopy } from './SavedCopy';
 import { StepForm } from './StepForm';
-import type { Reserve } from './useReserve';
-
-export interface StepProps {
-    roles: Roles;
-    reserve: Reserve;
-    disabled: boolean;
-}
+import type { StepProps } from './useReserve';
 
 // A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
 export function ReservePanel(props: StepProps) {
