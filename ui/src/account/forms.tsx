@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState, type FormEvent } from 'react';
 import type { AccountStatus } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
-import { channelNames, secretField, type Account, type Channel } from './useAccount';
+import { secretField } from './failures';
+import { channelNames, type Account, type Channel } from './useAccount';
 
 type View<Kind> = Extract<AccountStatus, { kind: Kind }>;
 

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { readErrorCode } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import type { AccountAccess, AccountPackage, AccountStatus } from '../client/records';
-import { useAction, type Problem } from '../client/useAction';
+import { useAction } from '../client/useAction';
 import type { OpenCompetition } from '../frame/useCompetitions';
+import { explain, explainImport, readAccountCode } from './failures';
 
 export type Channel = Extract<AccountStatus, { kind: 'offline' }>['channel'];
 
@@ -18,6 +18,9 @@ export type Preparation = { competitionId: string } & (
     { kind: 'checking' } | { kind: 'access'; access: AccountAccess } | { kind: 'package'; payload: AccountPackage }
 );
 
+// What is done for the account, one at a time.
+type Step = 'login' | 'factor' | 'logout' | 'refresh' | 'access' | 'download' | 'import';
+
 export type Account = ReturnType<typeof useAccount>;
 
 const signedOut: AccountView = { kind: 'signedOut', logoutConfirmed: null };
@@ -30,9 +33,9 @@ export function useAccount() {
     const action = useAction();
     const [view, setView] = useState<AccountView>({ kind: 'loading' });
     const [preparation, setPreparation] = useState<Preparation | null>(null);
-    const [lastAction, setLastAction] = useState<string | null>(null);
+    const [lastStep, setLastStep] = useState<Step | null>(null);
     const [isOnlineAgain, setOnlineAgain] = useState(false);
-    const pending = action.busy ? lastAction : null;
+    const pending = action.busy ? lastStep : null;
     const channel = channelOf(view);
 
     // Whoever asked before the latest of these comes too late with the answer.
@@ -53,9 +56,9 @@ export function useAccount() {
             setView({ kind: 'needsRefresh', channel });
     }
 
-    const run = (name: string, steps: (isWanted: () => boolean) => Promise<void>) =>
+    const run = (name: Step, steps: (isWanted: () => boolean) => Promise<void>) =>
         action.run({ failure: explain }, async () => {
-            setLastAction(name);
+            setLastStep(name);
             const isWanted = begin();
             try {
                 await steps(isWanted);
@@ -64,7 +67,7 @@ export function useAccount() {
             }
         });
 
-    const change = (name: string, call: () => Promise<AccountStatus>) =>
+    const change = (name: Step, call: () => Promise<AccountStatus>) =>
         run(name, async (isWanted) => {
             setPreparation(null);
             if (name === 'refresh' && channel) setView({ kind: 'needsRefresh', channel });
@@ -84,7 +87,7 @@ export function useAccount() {
 
     const refresh = () => change('refresh', () => invokeCommand('refresh_desktop_account'));
 
-    const prepare = (name: string, call: () => Promise<Preparation>) =>
+    const prepare = (name: Step, call: () => Promise<Preparation>) =>
         run(name, async (isWanted) => {
             try {
                 const next = await call();
@@ -122,7 +125,7 @@ export function useAccount() {
         if (view.kind !== 'connected' || preparation?.kind !== 'package') return;
         const { payload } = preparation;
         await action.run({ failure: explainImport }, async () => {
-            setLastAction('import');
+            setLastStep('import');
             await open(() => invokeCommand('import_workspace_slot', payload)).finally(() => setPreparation(null));
         });
     }
@@ -189,39 +192,3 @@ export function useAccount() {
         clearPreparation,
     };
 }
-
-// The commands of the account fail with the bare name of what went wrong.
-export const readAccountCode = (rejection: unknown) =>
-    typeof rejection === 'string' ? rejection : readErrorCode(rejection);
-
-const failures: Record<string, string> = {
-    busy: 'Дождитесь завершения текущего действия.',
-    invalid_input: 'Проверьте введённые данные.',
-    rejected: 'Веб-кабинет отклонил введённые данные. Проверьте их и повторите.',
-    unavailable: 'Сайт недоступен. Проверьте подключение и повторите.',
-    invalid_response: 'Не удалось прочитать ответ сайта. Повторите действие.',
-    sign_in_required: 'Войдите в кабинет снова.',
-    access_denied: 'Доступ изменился. Обновите список соревнований.',
-    rate_limited: 'Слишком много попыток. Подождите и повторите.',
-};
-
-// The password or the code, whichever is asked for: it is to be mended when the site rejects what was entered.
-export const secretField = 'account-secret';
-
-function explain(rejection: unknown): Problem {
-    const code = readAccountCode(rejection) ?? '';
-    return {
-        text: failures[code] ?? 'Не удалось выполнить действие. Повторите попытку.',
-        field: code === 'rejected' ? secretField : undefined,
-    };
-}
-
-const importFailures: Record<string, string> = {
-    workspace_busy: 'Дождитесь окончания операции. Если состав уже открыт, закройте его перед переключением.',
-    roster_conflict:
-        'Для этого соревнования уже сохранена другая версия состава. Откройте её и выберите «Сравнить с другой выгрузкой».',
-};
-
-const explainImport = (rejection: unknown) =>
-    importFailures[readAccountCode(rejection) ?? ''] ??
-    'Не удалось сохранить состав на этом компьютере. Подготовьте пакет заново.';

@@ -6,6 +6,7 @@ import type { WorkspaceSlotMatch } from '../client/records';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
+import { leadTo } from '../controls/focus';
 import type { OpenCompetition } from '../frame/useCompetitions';
 import { copyLabel } from './copies';
 
@@ -78,7 +79,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
             {choices && (
                 <section className="desktop-app-found" aria-labelledby="workspace-found-title">
                     <div className="desktop-app-local-row">
-                        <h4 id="workspace-found-title" ref={focusTitle} tabIndex={-1}>
+                        <h4 id="workspace-found-title" ref={leadTo} tabIndex={-1}>
                             Найденные соревнования
                         </h4>
                         <button
@@ -119,8 +120,6 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
         </section>
     );
 }
-
-const focusTitle = (title: HTMLElement | null) => title?.focus();
 
 const explain = (otherwise: string) => (rejection: unknown) =>
     readErrorCode(rejection) === 'workspace_busy' ? 'Дождитесь окончания текущей операции и повторите.' : otherwise;

@@ -1,10 +1,8 @@
 import { useId } from 'react';
-import { isAccessCode } from '../base/codes';
 import type { Action } from '../client/useAction';
-import { AddressInput } from '../controls/AddressInput';
-import { CodeInput } from '../controls/CodeInput';
 import { readRevision, RevisionInput } from '../controls/RevisionInput';
 import type { Coordinator } from './ConfirmedStarts';
+import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
 import type { Proposal } from './useProposal';
 
 interface Props {
@@ -22,7 +20,7 @@ export function ProposalForm({ id, proposal, newest, own, action, disabled }: Pr
     const choice = { id: useId(), action, newest, typed: chosen };
     if (newest === 0) return <p>Сохраните стартовый лист, чтобы предложить его координатору.</p>;
 
-    const { address, code } = own ?? { address: target.address.trim(), code: target.code.trim() };
+    const { address, code } = own ?? trimCoordinator(target);
     function submit() {
         const revision = readRevision(choice);
         if (revision) void compare({ address, code, revision });
@@ -39,32 +37,17 @@ export function ProposalForm({ id, proposal, newest, own, action, disabled }: Pr
             <fieldset className="draw-controls" id={id} disabled={disabled}>
                 <legend>Передать локальную редакцию</legend>
                 {!own && (
-                    <>
-                        <label>
-                            IPv4-адрес координатора
-                            <AddressInput
-                                placeholder="192.168.1.20"
-                                required
-                                value={target.address}
-                                onChange={(event) => setTarget({ ...target, address: event.target.value })}
-                            />
-                        </label>
-                        <label>
-                            Код допуска
-                            <CodeInput
-                                minLength={22}
-                                maxLength={22}
-                                value={target.code}
-                                onChange={(event) => setTarget({ ...target, code: event.target.value })}
-                            />
-                        </label>
-                    </>
+                    <CoordinatorInputs
+                        labels={{ address: 'IPv4-адрес координатора', code: 'Код допуска' }}
+                        typed={target}
+                        onType={setTarget}
+                    />
                 )}
                 <label>
                     Локальная редакция
                     <RevisionInput {...choice} onType={setChosen} />
                 </label>
-                <button disabled={address === '' || !isAccessCode(code)}>Сверить стартовый лист с координатором</button>
+                <button disabled={!isComplete({ address, code })}>Сверить стартовый лист с координатором</button>
             </fieldset>
         </form>
     );

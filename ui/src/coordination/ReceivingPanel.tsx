@@ -1,9 +1,7 @@
 import { useRef, useState } from 'react';
-import { isAccessCode } from '../base/codes';
-import { AddressInput } from '../controls/AddressInput';
 import { Alert } from '../controls/Alert';
-import { CodeInput } from '../controls/CodeInput';
 import { useConfirmedStarts } from './ConfirmedStarts';
+import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
 
 const statuses = {
     off: 'Получение выключено.',
@@ -18,11 +16,10 @@ const statuses = {
 export function ReceivingPanel({ disabled }: { disabled: boolean }) {
     const { status, cacheFailed, connection, connect, stop } = useConfirmedStarts();
     const [openAtFirst] = useState(connection !== null);
-    const [typedAddress, setAddress] = useState(connection?.address ?? '');
-    const [typedCode, setCode] = useState('');
+    const [typed, setTyped] = useState({ address: connection?.address ?? '', code: '' });
     const addressInput = useRef<HTMLInputElement>(null);
-    const address = typedAddress.trim();
-    const code = typedCode.trim();
+    const coordinator = trimCoordinator(typed);
+    const forgetCode = () => setTyped({ ...typed, code: '' });
     return (
         <details className="card roster-program" open={openAtFirst}>
             <summary>Получение подтверждённых стартов</summary>
@@ -37,33 +34,19 @@ export function ReceivingPanel({ disabled }: { disabled: boolean }) {
                     className="draw-controls"
                     onSubmit={(event) => {
                         event.preventDefault();
-                        connect({ address, code });
-                        setCode('');
+                        connect(coordinator);
+                        forgetCode();
                     }}
                 >
-                    <label>
-                        IPv4-адрес координатора стартов
-                        <AddressInput
-                            ref={addressInput}
-                            placeholder="192.168.1.20"
-                            required
-                            disabled={disabled}
-                            value={typedAddress}
-                            onChange={(event) => setAddress(event.target.value)}
-                        />
-                    </label>
-                    <label>
-                        Код допуска координатора
-                        <CodeInput
-                            minLength={22}
-                            maxLength={22}
-                            disabled={disabled}
-                            value={typedCode}
-                            onChange={(event) => setCode(event.target.value)}
-                        />
-                    </label>
+                    <CoordinatorInputs
+                        labels={{ address: 'IPv4-адрес координатора стартов', code: 'Код допуска координатора' }}
+                        typed={typed}
+                        onType={setTyped}
+                        disabled={disabled}
+                        addressRef={addressInput}
+                    />
                     <div className="draw-actions">
-                        <button disabled={disabled || address === '' || !isAccessCode(code)}>
+                        <button disabled={disabled || !isComplete(coordinator)}>
                             {connection ? 'Обновить подключение' : 'Подключить получение'}
                         </button>
                         {connection && (
@@ -72,7 +55,7 @@ export function ReceivingPanel({ disabled }: { disabled: boolean }) {
                                 className="button-secondary"
                                 disabled={disabled}
                                 onClick={() => {
-                                    setCode('');
+                                    forgetCode();
                                     stop();
                                     addressInput.current?.focus(); // this button goes
                                 }}

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { isAccessCode } from '../base/codes';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
 import { leadTo } from '../controls/focus';
 import { ReasonFields } from '../controls/ReasonFields';
 import { StartListDocument } from '../draw/StartListDocument';
+import { isComplete } from './CoordinatorInputs';
 import type { Coordination } from './useCoordination';
 import type { Proposal, Review } from './useProposal';
 
@@ -26,7 +26,7 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
     const { action } = coordination;
     const secondsLeft = useSecondsLeft(review.deadline, visible);
     const mayGiveUp = action.problem !== null || secondsLeft === 0;
-    const reachable = recipient !== null && recipient.address !== '' && isAccessCode(recipient.code);
+    const reachable = recipient !== null && isComplete(recipient);
     const list = { roster, program, rows, revision: review.revision, mode: 'preview' } as const;
 
     function goBack() {

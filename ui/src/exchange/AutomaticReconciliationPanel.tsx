@@ -2,7 +2,13 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatMoment } from '../base/times';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
-import { idle, ReconciliationScheduler, type ReconciliationState, type ScoreDiscipline } from './reconciliation';
+import {
+    grantFailures,
+    idle,
+    ReconciliationScheduler,
+    type ReconciliationState,
+    type ScoreDiscipline,
+} from './reconciliation';
 
 interface Props {
     disciplines: ScoreDiscipline[]; // the same array as long as they are the same
@@ -24,8 +30,7 @@ const reasons: Record<string, string> = {
     managed_exchange_upgrade_required:
         'Для автоматической сверки подготовьте новую рабочую копию. Сохраните текущую копию для передачи результатов.',
     managed_access_denied: 'Проверьте доступ к соревнованию и подтверждение второго фактора в кабинете.',
-    managed_grant_expired: 'Срок автономного доступа истёк. Обновите разрешение для этой копии.',
-    managed_grant_revision_changed: 'Редакция допуска на сайте изменилась. Обновите разрешение для этой копии.',
+    ...grantFailures,
     score_sync_stale: rosterChanged,
     jumping_sync_stale: rosterChanged,
     workspace_changed: 'Копия изменилась. Откройте нужное соревнование и включите сверку снова.',

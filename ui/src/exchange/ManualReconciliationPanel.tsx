@@ -4,7 +4,7 @@ import { readErrorCode } from '../client/errors';
 import type { ManagedScoreExchangeResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useWorkspaceInvoker } from '../client/workspace';
-import type { ScoreDiscipline } from './reconciliation';
+import { grantFailures, type ScoreDiscipline } from './reconciliation';
 
 interface Props {
     discipline: ScoreDiscipline;
@@ -38,8 +38,7 @@ const texts = {
 const otherRoster =
     'Сайт ведёт обмен по другой версии или выгрузке состава. Проверьте состав и настройки обмена на сайте.';
 const failures: Record<string, string> = {
-    managed_grant_expired: 'Срок автономного доступа истёк. Обновите разрешение для этой копии.',
-    managed_grant_revision_changed: 'Редакция допуска на сайте изменилась. Обновите разрешение для этой копии.',
+    ...grantFailures,
     managed_access_unavailable: 'Не удалось связаться с сайтом. Проверьте интернет и повторите сверку.',
     score_sync_stale: otherRoster,
     jumping_sync_stale: otherRoster,

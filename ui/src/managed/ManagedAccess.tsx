@@ -1,4 +1,5 @@
 import type { ManagedAccessStatus, ManagedOperatorCodeStatus } from '../client/records';
+import { leadTo } from '../controls/focus';
 import './managed.css';
 
 const format = new Intl.DateTimeFormat('ru-RU', {
@@ -49,7 +50,7 @@ export function ManagedAccessNotice({ access, unverified }: { access: ManagedAcc
 // Stands alone until the operator has read it, and then leads to the copy.
 export const ManagedReceipt = ({ receipt, onFinish }: { receipt: ManagedOperatorCodeStatus; onFinish: () => void }) => (
     <section className="card managed-receipt" aria-labelledby="managed-receipt-title">
-        <h1 id="managed-receipt-title" tabIndex={-1} ref={focus}>
+        <h1 id="managed-receipt-title" tabIndex={-1} ref={leadTo}>
             Автономный доступ подготовлен
         </h1>
         <p>
@@ -60,5 +61,3 @@ export const ManagedReceipt = ({ receipt, onFinish }: { receipt: ManagedOperator
         </button>
     </section>
 );
-
-const focus = (title: HTMLElement | null) => title?.focus();

@@ -1,4 +1,4 @@
-import { readAccountCode } from '../account/useAccount';
+import { readAccountCode } from '../account/failures';
 
 export const unavailable = 'Не удалось проверить доступ. Подключитесь к сайту и повторите.';
 const signIn = 'Войдите в кабинет и подтвердите второй фактор.';

@@ -1,6 +1,6 @@
 import { FileStep } from './FileStep';
-import type { StepProps } from './ReservePanel';
 import { SavedCopy } from './SavedCopy';
+import type { StepProps } from './useReserve';
 
 // After the role has come back, the former reserve is called to service again.
 export function RearmSection({ roles: { failover }, reserve, disabled }: StepProps) {

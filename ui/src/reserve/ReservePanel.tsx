@@ -1,20 +1,11 @@
 import { useState } from 'react';
-import { isAccessCode } from '../base/codes';
-import { AddressInput } from '../controls/AddressInput';
-import { CodeInput } from '../controls/CodeInput';
-import type { Roles } from '../coordination/useCoordination';
+import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
 import { ReturnSection } from './ReturnSection';
 import { SavedCopy } from './SavedCopy';
 import { StepForm } from './StepForm';
-import type { Reserve } from './useReserve';
-
-export interface StepProps {
-    roles: Roles;
-    reserve: Reserve;
-    disabled: boolean;
-}
+import type { StepProps } from './useReserve';
 
 // A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
 export function ReservePanel(props: StepProps) {
@@ -137,35 +128,23 @@ export function ReservePanel(props: StepProps) {
 
 // The coordinator with a reserve that is already there and waits for it.
 function ProtectedStart({ reserve, disabled }: StepProps) {
-    const [typedAddress, setAddress] = useState('');
-    const [typedCode, setCode] = useState('');
-    const address = typedAddress.trim();
-    const code = typedCode.trim();
+    const [typed, setTyped] = useState({ address: '', code: '' });
+    const partner = trimCoordinator(typed);
     return (
         <StepForm
             legend="На основном компьютере"
             disabled={disabled}
             onSubmit={() => {
-                setCode('');
-                return reserve.startProtected({ address, code });
+                setTyped({ ...typed, code: '' });
+                return reserve.startProtected(partner);
             }}
         >
-            <label>
-                IPv4-адрес резерва
-                <AddressInput required value={typedAddress} onChange={(event) => setAddress(event.target.value)} />
-            </label>
-            <label>
-                Код резерва
-                <CodeInput
-                    minLength={22}
-                    maxLength={22}
-                    value={typedCode}
-                    onChange={(event) => setCode(event.target.value)}
-                />
-            </label>
-            <button disabled={reserve.address === '' || address === '' || !isAccessCode(code)}>
-                Запустить координатор с резервом
-            </button>
+            <CoordinatorInputs
+                labels={{ address: 'IPv4-адрес резерва', code: 'Код резерва' }}
+                typed={typed}
+                onType={setTyped}
+            />
+            <button disabled={reserve.address === '' || !isComplete(partner)}>Запустить координатор с резервом</button>
         </StepForm>
     );
 }

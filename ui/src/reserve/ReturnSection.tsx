@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
 import { intoView, useLaterFocus } from '../controls/focus';
 import { FileStep } from './FileStep';
-import type { StepProps } from './ReservePanel';
 import { SavedCopy } from './SavedCopy';
 import { StepForm } from './StepForm';
+import type { StepProps } from './useReserve';
 
 // The role goes back to the computer that had it first: with a request there, and a file from the reserve.
 export function ReturnSection(props: StepProps) {

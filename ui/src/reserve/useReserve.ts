@@ -4,7 +4,7 @@ import { readFileBytes } from '../base/files';
 import type { SavedFileLocation } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { Coordinator } from '../coordination/ConfirmedStarts';
-import type { Coordination } from '../coordination/useCoordination';
+import type { Coordination, Roles } from '../coordination/useCoordination';
 
 interface Surroundings {
     address: string; // of this computer, as far as it is known
@@ -21,7 +21,11 @@ interface Brought {
     rearm?: SavedFileLocation;
 }
 
-export type Reserve = ReturnType<typeof useReserve>;
+export interface StepProps {
+    roles: Roles;
+    reserve: ReturnType<typeof useReserve>;
+    disabled: boolean;
+}
 
 // The steps in which the coordinator's role goes to the reserve and comes back. The program says which are possible, and
 // after each step, done or failed, it is asked how things stand.

@@ -1,0 +1,45 @@
+import type { Ref } from 'react';
+import { isAccessCode } from '../base/codes';
+import { AddressInput } from '../controls/AddressInput';
+import { CodeInput } from '../controls/CodeInput';
+import type { Coordinator } from './ConfirmedStarts';
+
+interface Props {
+    labels: { address: string; code: string };
+    typed: Coordinator;
+    onType: (typed: Coordinator) => void;
+    disabled?: boolean;
+    addressRef?: Ref<HTMLInputElement>;
+}
+
+// Asks for another computer of the office: where it is reached, and the code that lets this one in.
+export const CoordinatorInputs = ({ labels, typed, onType, disabled, addressRef }: Props) => (
+    <>
+        <label>
+            {labels.address}
+            <AddressInput
+                ref={addressRef}
+                placeholder="192.168.1.20"
+                required
+                disabled={disabled}
+                value={typed.address}
+                onChange={(event) => onType({ ...typed, address: event.target.value })}
+            />
+        </label>
+        <label>
+            {labels.code}
+            <CodeInput
+                minLength={22}
+                maxLength={22}
+                disabled={disabled}
+                value={typed.code}
+                onChange={(event) => onType({ ...typed, code: event.target.value })}
+            />
+        </label>
+    </>
+);
+
+export const trimCoordinator = ({ address, code }: Coordinator) => ({ address: address.trim(), code: code.trim() });
+
+// Whether it can be asked at all.
+export const isComplete = ({ address, code }: Coordinator) => address !== '' && isAccessCode(code);
