@@ -126,6 +126,8 @@ test('a pair that came after the draw keeps the list from paper, and starts last
     const print = screen.getByRole<HTMLButtonElement>('button', { name: 'Печать' });
     expect(print.disabled).toBe(true);
     expect(screen.queryByLabelText('Сохранённая редакция')).toBeNull();
+    await user.click(screen.getByText('Передача стартов по локальной сети'));
+    await screen.findByText('Сохраните стартовый лист, чтобы предложить его координатору.');
     await press('Мастер-лист');
     expect(print.disabled).toBe(false);
 

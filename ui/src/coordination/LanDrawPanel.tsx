@@ -1,5 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react';
-import type { ProgramDraw, Roster, RosterProgram } from '../client/records';
+import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
@@ -18,7 +18,8 @@ interface Props {
     role: OfficeRole;
     roster: Roster;
     program: RosterProgram;
-    saved: ProgramDraw;
+    rows: DrawRow[];
+    newest: number; // the latest saved revision, or 0 when there is none to offer
     visible: boolean;
     disabled: boolean;
     onRefresh: () => Promise<number>; // reads the saved start list anew, and answers its revision
@@ -26,7 +27,7 @@ interface Props {
 
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
-    const { role, roster, program, saved, visible, disabled, onRefresh } = props;
+    const { role, roster, program, rows, newest, visible, disabled, onRefresh } = props;
     const isManaged = role.commands === 'managed';
     const receiving = useConfirmedStarts();
     const coordination = useCoordination(role, visible);
@@ -114,7 +115,7 @@ export function LanDrawPanel(props: Props) {
                         <ProposalForm
                             id={proposalId}
                             proposal={proposal}
-                            newest={saved.revision}
+                            newest={newest}
                             own={own}
                             action={action}
                             disabled={busy}
@@ -122,8 +123,7 @@ export function LanDrawPanel(props: Props) {
                     )}
                     {proposal.review && (
                         <ReviewForm
-                            {...{ roster, program, proposal, coordination, visible }}
-                            rows={saved.rows}
+                            {...{ roster, program, rows, proposal, coordination, visible }}
                             review={proposal.review}
                             disabled={busy}
                         />

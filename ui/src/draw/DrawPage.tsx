@@ -130,7 +130,9 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
 
     const titleId = `draw-${program.id}`;
     const prepareId = `draw-prepare-${program.id}`;
-    const isComplete = !saved.current || findMissingStarts(saved.current, saved.rows).length === 0;
+    // The revision that may leave this computer. A list that lacks pairs stays here.
+    const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
+    const newest = isComplete ? saved.revision : 0;
     const known = { roster, program, rows: saved.rows, revision: saved.revision };
     const lists = <StartListDocument {...known} list={saved.current} printDisabled={saving} printTarget={!exporting} />;
     return (
@@ -176,16 +178,16 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                         roster={roster}
                         programId={program.id}
                         rows={saved.rows}
-                        newest={isComplete ? saved.revision : 0}
+                        newest={newest}
                         visible={visible && !exporting}
                         disabled={busy}
                     />
                 )}
-                {mode !== 'working' && saved.revision > 0 && isComplete && (
+                {mode !== 'working' && newest > 0 && (
                     <TransferFileForm
-                        key={saved.revision}
+                        key={newest}
                         programId={program.id}
-                        newest={saved.revision}
+                        newest={newest}
                         disabled={busy}
                     />
                 )}
@@ -194,7 +196,8 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                         role={role}
                         roster={roster}
                         program={program}
-                        saved={saved}
+                        rows={saved.rows}
+                        newest={newest}
                         visible={visible && !exporting}
                         disabled={busy}
                         onRefresh={refresh}
