@@ -62,4 +62,5 @@ export const MasterList = memo(function MasterList({ roster, titleId }: { roster
     );
 });
 
-const longestWord = (text: string) => Math.max(...text.split(' ').map((word) => word.length));
+// Double names are parted at their hyphen.
+const longestWord = (text: string) => Math.max(...text.split(/[ -]/).map((word) => word.length));
