@@ -294,7 +294,10 @@ test('a protocol is chosen among those of several computers, and what is typed f
     const program = startProgram({
         get_desktop_results: () => jumping,
         desktop_jumping_sync_status: () => ({ rows }),
-        import_desktop_jumping_sync: () => 0,
+        import_desktop_jumping_sync: () => {
+            rows = [protocol('p3'), { ...protocol('p5'), token: 'another token' }];
+            return 1;
+        },
         confirm_desktop_jumping_sync: ({ performanceId }) => {
             rows = rows.filter((row) => row.performanceId !== performanceId);
             return { ...jumping };
@@ -313,12 +316,16 @@ test('a protocol is chosen among those of several computers, and what is typed f
     expect([own!.disabled, foreign!.disabled]).toEqual([false, true]);
     const otherName = form('Пара').getByLabelText<HTMLInputElement>('Имя оператора');
     await user.type(otherName, 'Мария');
+    await user.click(form('Пара').getAllByRole('radio')[0]!);
+    await user.click(form('Пара').getByRole('checkbox'));
 
     const picker = screen.getByLabelText('Импортировать журнал конкура (.tvjump)');
     await user.upload(picker, new File([], 'a.tvjump'));
     expect(screen.getByRole('alert').textContent).toBe('Выберите непустой файл .tvjump размером до 16 МиБ.');
     await user.upload(picker, new File(['protocols'], 'a.tvjump'));
-    await screen.findByText('Все редакции файла уже приняты.');
+    await screen.findByText('Новых записей в журнале: 1. Сверьте полученные протоколы.');
+    for (const role of ['radio', 'checkbox'])
+        expect(form('Пара').getAllByRole<HTMLInputElement>(role)[0]!.checked, role).toBe(false);
 
     const chosen = form('Лебедева Ольга · Вихрь');
     await user.click(chosen.getAllByRole('radio')[0]!);

@@ -96,6 +96,7 @@ function JumpingExchange(props: Props) {
             onResults(await invoke('confirm_desktop_jumping_sync', { programId, performanceId, command })),
         );
         if (!confirmed) return;
+        form.reset(); // it stays when yet another protocol has arrived
         action.setNotice('Протокол сверён и сохранён.');
         focusLater(() => (next?.isConnected ? next.querySelector('input:enabled') : refreshButton.current));
     }
@@ -144,7 +145,7 @@ function JumpingExchange(props: Props) {
                 const current = performance?.current;
                 return (
                     <JumpingReviewForm
-                        key={`${row.token} ${current?.revision}`}
+                        key={row.performanceId}
                         row={row}
                         label={performance ? entryLabel(performance.entryIds[0]) : 'Выступление'}
                         results={results}

@@ -14,8 +14,11 @@ interface Props {
 
 // The protocols of one performance that the computers hold. A person confirms the one that agrees with the paper.
 export function JumpingReviewForm({ row, label, results, current, disabled, onConfirm }: Props) {
-    const [chosen, setChosen] = useState<string>();
-    const variant = row.variants.find(({ operationId, setupMatches }) => operationId === chosen && setupMatches);
+    // A choice was made in one situation. In another one the protocols are compared again, and what is typed stays.
+    const situation = `${row.token} ${current?.revision}`;
+    const [chosen, setChosen] = useState({ situation, operationId: '' });
+    const isChosen = (operationId: string) => chosen.situation === situation && chosen.operationId === operationId;
+    const variant = row.variants.find(({ operationId, setupMatches }) => isChosen(operationId) && setupMatches);
     const setup = results.jumpingSetup;
 
     function submit(event: FormEvent<HTMLFormElement>) {
@@ -48,8 +51,8 @@ export function JumpingReviewForm({ row, label, results, current, disabled, onCo
                                     type="radio"
                                     name="variant"
                                     disabled={!setupMatches}
-                                    checked={chosen === operationId}
-                                    onChange={() => setChosen(operationId)}
+                                    checked={isChosen(operationId)}
+                                    onChange={() => setChosen({ situation, operationId })}
                                 />
                                 Редакция {i + 1}
                             </label>
@@ -80,7 +83,7 @@ export function JumpingReviewForm({ row, label, results, current, disabled, onCo
                     />
                 </label>
                 <label className="results-check">
-                    <input type="checkbox" required />
+                    <input key={situation} type="checkbox" required />
                     Сверил выбранный протокол с бумажным решением.
                 </label>
                 <button className="button-secondary" disabled={!variant}>
