@@ -248,17 +248,17 @@ Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition,
     auto const running = endpoint();
     if (running && (mode != DrawLanMode::Promoted || running->mode != DrawLanMode::Relay))
         return fail(WorkspaceError(ErrorCode::draw_lan_busy, "Сначала дождитесь завершения текущего обмена с координатором."));
-    {
-        auto step = TRY(competition.open_step());
-        TRY(check_draw_lan_start(step, mode));
-    }
-    TRY(stop_running());
-
+    // From here on the start can be told to leave the reserve, even before it has asked for it.
     auto const requests_to_reserve = std::make_shared<DrawLanClient>();
     {
         std::lock_guard const running_lock(m_running_mutex);
         m_requests_to_reserve = requests_to_reserve;
     }
+    {
+        auto step = TRY(competition.open_step());
+        TRY(check_draw_lan_start(step, mode));
+    }
+    TRY(stop_running());
     std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve, requests_to_reserve, std::move(admission)));
     auto job = TRY(BackgroundJob::start("draw-lan", [run](std::stop_token stop) { return run->serve(stop); }));
     std::lock_guard const running_lock(m_running_mutex);

@@ -200,14 +200,13 @@ Result<ManagedWebDraw> ManagedDrawExchange::release() const
 // Ends the hold before the service is asked.
 Result<json::Value> ManagedDrawExchange::ask(ManagedHold hold, Request request) const
 {
-    auto const slot = hold.copy.slot;
     auto const access = hold.access;
+    auto const& roster = hold.copy.slot->roster.roster;
+    request.body.emplace("exportId", roster.export_id);
+    request.body.emplace("rosterVersion", roster.competition.roster_version);
     {
         auto const ended = std::move(hold);
     }
-    auto const& roster = slot->roster.roster;
-    request.body.emplace("exportId", roster.export_id);
-    request.body.emplace("rosterVersion", roster.competition.roster_version);
 
     auto lock = TRY(use_account(m_state));
     auto reply = send_managed_draw(m_state.account, access, m_program, request.action, std::move(request.body));

@@ -27,12 +27,8 @@ public:
     Result<std::uint64_t> receive(std::string_view reply) const;
 
 private:
-    // The copy and its right as the organiser confirms them. They are not held any more.
-    struct Confirmed {
-        std::shared_ptr<OpenManagedSlot const> slot;
-        SlotAccess access;
-    };
-    Result<Confirmed> confirm() const;
+    // The right to the copy as the organiser confirms it. Nothing is held any more.
+    Result<SlotAccess> confirm() const { return TRY(confirm_working_copy(m_state, m_epoch)).access; }
     Result<std::string> send_with_code(std::string const& journal) const;
 
     ApplicationState& m_state;
@@ -51,15 +47,9 @@ Result<std::string> Exchange::write() const
     return work_in_copy(m_state, hold, m_journal.write_for_service);
 }
 
-Result<Exchange::Confirmed> Exchange::confirm() const
-{
-    auto hold = TRY(confirm_working_copy(m_state, m_epoch));
-    return Confirmed { std::move(hold.copy.slot), std::move(hold.access) };
-}
-
 Result<std::string> Exchange::send(std::string const& journal, ExchangeStart start) const
 {
-    auto const access = TRY(confirm()).access;
+    auto const access = TRY(confirm());
     auto lock = TRY(use_account(m_state));
     auto reply = exchange_managed_scores(m_state.account, access, m_journal.discipline, journal);
     lock.unlock();
@@ -86,9 +76,12 @@ Result<std::string> Exchange::send(std::string const& journal, ExchangeStart sta
 
 Result<std::string> Exchange::send_with_code(std::string const& journal) const
 {
-    auto const [slot, access] = TRY(confirm());
+    std::optional hold = TRY(confirm_working_copy(m_state, m_epoch));
+    auto const grant = hold->access.grant;
+    auto const roster = hold->copy.slot->roster.roster;
+    hold.reset();
     auto lock = TRY(use_account(m_state));
-    auto const pairing = TRY(of_account(pair_score_sync(m_state.account, access.grant, slot->roster.roster, m_journal.discipline)));
+    auto const pairing = TRY(of_account(pair_score_sync(m_state.account, grant, roster, m_journal.discipline)));
     lock.unlock();
     TRY(confirm());
 

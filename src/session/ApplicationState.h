@@ -17,7 +17,9 @@ struct Surroundings {
     OrganiserGates organiser {};
 };
 
-// What the commands share for as long as the program runs. Each object guards itself with locks of its own.
+// What the commands share for as long as the program runs. Each object guards itself with locks of its own. Whoever needs several
+// waits for them in this order: account_lock, managed, session, what runs beside the commands, and last a transaction, of a
+// competition or of managed_storage. Nobody waits for scopes, gates or lock files while holding any of them.
 struct ApplicationState {
     // Where the program keeps everything. The workspace that is not in a slot lies directly in it.
     std::filesystem::path data_folder;
@@ -26,7 +28,6 @@ struct ApplicationState {
     HttpsClient https { surroundings.certificate_authority };
     WorkspaceDatabases databases {};
     WorkspaceScopes scopes {};
-    DesktopDrawSession session {};
 
     WebService web_service { https, surroundings.web_service_port };
     // Whoever uses the account holds this lock, also while the service is asked.
@@ -35,6 +36,9 @@ struct ApplicationState {
 
     ManagedStorage managed_storage { AuthorizationStore(data_folder / managed_workspaces_name), databases, surroundings.organiser };
     ManagedSession managed {};
+
+    // The last, so that what runs beside the commands ends before anything that it uses.
+    DesktopDrawSession session {};
 };
 
 // Takes the workspace from the page as soon as no command runs in it.

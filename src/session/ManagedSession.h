@@ -30,7 +30,7 @@ class ManagedSession {
 public:
     struct OpenCopy {
         std::string epoch;
-        std::shared_ptr<OpenManagedSlot const> slot;
+        std::shared_ptr<OpenManagedSlot const> slot; // whoever keeps it keeps the copy from being opened again
         SlotStatus status {}; // that the page knows
     };
 

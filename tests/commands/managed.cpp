@@ -2,6 +2,7 @@
 
 #include "commands/Secretary.h"
 #include "results/Results.h"
+#include "support/StandInDraws.h"
 #include "support/StandInJournals.h"
 #include "support/StandInOrganiser.h"
 #include "support/TestClock.h"
@@ -517,28 +518,36 @@ TEST_F(ManagedCommands, DropAnAnswerThatCameTooLate)
     expect_refusal("refresh_managed_workspace", {}, reopen, "workspace_changed");
 }
 
-// A silent service holds up nobody: the operator works on, and can close the copy.
+// A silent service holds up nobody: the operator works on, and can close the copy and open it again.
 TEST_F(ManagedCommands, WorkOnWhileTheServiceIsSilent)
 {
+    StandInJournals const journals(service);
+    StandInDraws draws(service, organiser);
+    draws.add(roster);
     sign_in();
     std::string code;
     auto const slot = prepare(code);
     open(slot, code);
     program.call("refresh_managed_workspace");
     auto const status = service.calls().back().substr(5);
-    auto const wait_for_call = [&](std::size_t count) {
-        while (service.calls().size() < count)
-            std::this_thread::sleep_for(1ms);
+
+    std::vector<std::future<Answer>> waiting;
+    auto const start = [&](std::string const& command, TestClient::Arguments const& arguments, std::string const& path, std::string const& end) {
+        service.answer_next(path, { .manner = HttpsServer::Reply::Silent });
+        waiting.push_back(program.start(command, arguments));
+        while (!service.calls().back().ends_with(end) && waiting.back().wait_for(1ms) == std::future_status::timeout) { }
     };
-    service.answer_next(status, { .manner = HttpsServer::Reply::Silent });
-    auto const calls = service.calls().size();
-    auto refresh = program.start("refresh_managed_workspace");
-    wait_for_call(calls + 1);
+    service.answer_next("/api/v1/desktop-score-sync/managed/*/exchange", { .status = 409, .body = R"({"code":"desktop_offline_exchange_upgrade_required"})" });
+    start("exchange_managed_dressage_scores", {}, "/api/v1/desktop-score-sync/exchange", "-sync/exchange");
+    start("refresh_managed_web_draw", any_program, "/api/v1/desktop-draw-sync/managed/*/programs/*/current", "/current");
+    start("refresh_managed_workspace", {}, status, "/status");
     program.call("get_desktop_draw", any_program);
     program.call("save_managed_workspace_backup");
     program.call("lock_desktop_roster");
+    open(slot, code);
     program.dispatcher.close();
-    EXPECT_NE(refresh.get().json.find("workspace_changed"), std::string::npos);
+    for (auto& answer : waiting)
+        EXPECT_FALSE(answer.get().ok);
 }
 
 TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
