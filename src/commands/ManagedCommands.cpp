@@ -187,6 +187,7 @@ Result<ManagedWorkspaceOpening> open_managed_workspace(ApplicationCall& call, st
         epoch = TRY(claim->commit(slot->folder));
         return ManagedSession::OpenCopy { epoch, slot, slot->access.status };
     }));
+    state.session.read_journals_ahead(state.databases, workspace_database_in(slot->folder));
     return ManagedWorkspaceOpening { slot_id, std::move(epoch), slot->status, slot->roster.roster, access_status_of(slot->access) };
 }
 

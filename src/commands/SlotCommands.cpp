@@ -34,6 +34,7 @@ Result<WorkspaceSlotOpening> switch_to_slot(ApplicationState& state, WorkspaceSe
         TRY(state.session.stop_background_sessions());
     TRY(state.session.open(slot.roster));
     auto epoch = TRY(claim.commit(folder));
+    state.session.read_journals_ahead(state.databases, workspace_database_in(folder));
     return WorkspaceSlotOpening { std::move(slot.id), std::move(epoch), std::move(slot.status), std::move(slot.roster.roster) };
 }
 

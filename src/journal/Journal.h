@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <future>
+#include <stop_token>
 #include <thread>
 
 #include "base/Collect.h"
@@ -18,8 +19,8 @@
 template<typename Operation>
 class Journal {
 public:
-    // One damaged operation fails the whole read, since nobody could tell what is missing.
-    static Result<Journal> open(OpenCompetition& competition)
+    // One damaged operation fails the whole read, since nobody could tell what is missing; so does a request to stop.
+    static Result<Journal> open(OpenCompetition& competition, std::stop_token const& stop = {})
     {
         JournalTable table { competition, kind, TRY(competition.package_digest(kind.when_not_imported)) };
         auto const competition_id = TRY(parse_journal_id(kind, competition.roster.competition.id));
@@ -30,7 +31,7 @@ public:
                 *kept = {};
         }
         kept->log.competition_id = competition_id;
-        TRY(read_on(table, *kept));
+        TRY(read_on(table, *kept, stop));
         kept->keep_additions();
         return Journal(std::move(table), std::move(kept));
     }
@@ -107,7 +108,7 @@ private:
     }
 
     // Most of the time goes into opening the records, so other threads do that while this one reads on.
-    static Result<> read_on(JournalTable const& table, Kept& kept)
+    static Result<> read_on(JournalTable const& table, Kept& kept, std::stop_token const& stop)
     {
         struct Batch {
             std::future<Result<std::vector<Operation>>> operations;
@@ -125,6 +126,8 @@ private:
             return {};
         };
         TRY(table.read_behind(kept.last, [&](std::vector<JournalRow> rows) -> Result<> {
+            if (stop.stop_requested())
+                return fail(ErrorCode::storage_unavailable);
             if (batches.size() > std::thread::hardware_concurrency())
                 TRY(accept_first_batch());
             // A batch for which the system gives no thread is opened here.

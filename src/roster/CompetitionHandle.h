@@ -24,10 +24,11 @@ private:
 //     auto const marks = TRY(ScoreJournal::open(competition));
 class CompetitionHandle {
 public:
-    CompetitionHandle(WorkspaceDatabases& databases, std::filesystem::path database, OpenRoster roster)
+    CompetitionHandle(WorkspaceDatabases& databases, std::filesystem::path database, OpenRoster roster, std::shared_ptr<CompetitionMemory> memory = std::make_shared<CompetitionMemory>())
         : m_databases(databases)
         , m_path(std::move(database))
         , m_roster(std::move(roster))
+        , m_memory(std::move(memory))
     {
     }
 
@@ -49,5 +50,5 @@ private:
     WorkspaceDatabases& m_databases;
     std::filesystem::path m_path;
     OpenRoster m_roster;
-    std::shared_ptr<CompetitionMemory> m_memory { std::make_shared<CompetitionMemory>() };
+    std::shared_ptr<CompetitionMemory> m_memory;
 };

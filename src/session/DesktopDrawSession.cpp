@@ -1,5 +1,8 @@
 #include "session/DesktopDrawSession.h"
 
+#include "jumping/ProtocolJournal.h"
+#include "scores/ScoreJournal.h"
+
 void DesktopDrawSession::DrawClients::close() const
 {
     changes->close();
@@ -22,6 +25,23 @@ Result<> DesktopDrawSession::open(OpenRoster roster)
     TRY(stop_all());
     m_open = { std::move(roster) };
     return {};
+}
+
+void DesktopDrawSession::read_journals_ahead(WorkspaceDatabases& databases, std::filesystem::path database)
+{
+    auto const lock = m_mutex.lock();
+    if (!lock || !m_open)
+        return;
+    CompetitionHandle const competition(databases, std::move(database), m_open->roster, m_open->memory);
+    // What fails here fails again, and is told, where the journals are needed.
+    auto reading = BackgroundJob::start("read-journals", [competition](std::stop_token const& stop) -> Result<> {
+        auto step = TRY(competition.open_step());
+        TRY(ScoreJournal::open(step, stop));
+        TRY(ProtocolJournal::open(step, stop));
+        return {};
+    });
+    if (reading)
+        m_open->reading = std::move(*reading);
 }
 
 Result<> DesktopDrawSession::stop_background_sessions()

@@ -26,6 +26,7 @@ class DesktopDrawSession {
         OpenRoster roster;
         std::shared_ptr<CompetitionMemory> memory { std::make_shared<CompetitionMemory>() };
         DrawClients draw_clients {};
+        std::optional<BackgroundJob> reading {};
     };
 
 public:
@@ -65,6 +66,10 @@ public:
 
     // Replaces the open roster and ends what runs for it. The same roster with the same key stays as it is.
     Result<> open(OpenRoster);
+
+    // Reads the journals, which takes long in a large competition, before the first save needs them. One that comes earlier reads
+    // them itself.
+    void read_journals_ahead(WorkspaceDatabases&, std::filesystem::path database);
 
     // Ends everything that runs beside the commands and forgets the roster; when something ends with a failure, that is the
     // answer and the roster stays. A broken session ends as well, and answers storage_unavailable.
