@@ -80,7 +80,7 @@ async function failOver(anna, vera) {
     await carry(anna, vera, 'Файл с основного компьютера', '.trevalon-lan-rearm', 'Подготовить резерв повторно');
     await reserve.shows('Резерв подготовлен.');
     await vera.page.keyboard.type('10.0.0.2');
-    await pressByKey(vera.page, 'Запустить приём на резерве');
+    await vera.page.keyboard.press('Enter');
     await reserve.shows('Приём от основного компьютера включён.');
     await main.find('IPv4-адрес этого компьютера').fill('10.0.0.1');
     await main.find('IPv4-адрес резерва').fill('10.0.0.2');

@@ -4,22 +4,25 @@ import { openExample, reader, startProgram } from './program.js';
 
 const { page, stop } = await startProgram();
 after(stop);
-const { press } = reader(page);
+const { find, press } = reader(page);
 const hasFocus = (selector) => page.waitForSelector(`${selector}:focus`);
 
 test('what has the focus is never hidden under the header of the window', async () => {
     await openExample(page);
     await press('Старты — Пони, тест 1.1');
+    await find('Длительность одного выступления, с').fill('420');
+    await press('Предпросмотр жеребьёвки');
     for (const [width, height] of [
         [1040, 720],
         [640, 520],
     ]) {
         await page.setViewport({ width, height });
-        await (await page.waitForSelector('.draw-list-table-container')).focus();
+        await (await page.waitForSelector('.draw-preview form button')).focus(); // below a list that is taller than the window
         await page.keyboard.down('Shift');
         for (let i = 0; i < 10; i++) {
             await page.keyboard.press('Tab');
-            const hidden = await page.evaluate(() => {
+            const hidden = await page.evaluate(async () => {
+                for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
                 const { left, top } = document.activeElement.getBoundingClientRect();
                 return !document.activeElement.contains(document.elementFromPoint(left + 8, top + 8));
             });

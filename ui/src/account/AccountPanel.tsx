@@ -61,7 +61,7 @@ export function AccountStatusBadge({ view }: { view: Account['view'] }) {
     if (!('channel' in view)) return null;
     return (
         <p className="desktop-account-connection" data-state={view.kind}>
-            {connectionNames[view.kind]} · {channelNames[view.channel]}
+            {connectionNames[view.kind]}&nbsp;· {channelNames[view.channel]}
         </p>
     );
 }

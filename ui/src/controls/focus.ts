@@ -1,6 +1,6 @@
 // Where the user looks and types next.
 
-import { useEffect, useReducer, useRef } from 'react';
+import { useEffect, useReducer, useRef, type FocusEvent } from 'react';
 
 // For the `ref` of what an action brings, such as the name of a saved file: the user sees it without scrolling.
 export const intoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
@@ -15,6 +15,15 @@ export function leadTo(section: HTMLElement | null) {
 export function takeFocus(element: HTMLElement) {
     element.focus();
     if (element instanceof HTMLInputElement) element.select();
+}
+
+// For the `onFocus` of what may be taller than the window: whoever comes to it by the keys reads it from the top.
+export function showTop({ target, currentTarget }: FocusEvent<HTMLElement>) {
+    if (target !== currentTarget || !target.matches(':focus-visible')) return;
+    requestAnimationFrame(() => {
+        const covered = parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop);
+        if (target.getBoundingClientRect().top < covered) target.scrollIntoView();
+    });
 }
 
 type Find = () => Element | null | undefined;

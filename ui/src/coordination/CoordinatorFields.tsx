@@ -11,6 +11,7 @@ interface Props {
     startDisabled: boolean;
     onRefresh: () => Promise<number>;
     leadToCoordinator: () => void;
+    onContinue: () => void; // with the address, when the coordinator is not started here but by a step of the reserve
 }
 
 const states = {
@@ -22,8 +23,8 @@ const states = {
 
 // The coordinator on this computer: running, or what it takes to start it.
 export function CoordinatorFields(props: Props) {
-    const { id, coordination, ownAddress, onTypeAddress, disabled, startDisabled, onRefresh, leadToCoordinator } =
-        props;
+    const { id, coordination, ownAddress, onTypeAddress, disabled, startDisabled, onRefresh } = props;
+    const { leadToCoordinator, onContinue } = props;
     const { role, roles, run, change } = coordination;
     const invoke = useWorkspaceInvoker();
     const hintId = `${id}hint`;
@@ -53,6 +54,8 @@ export function CoordinatorFields(props: Props) {
             if (revision === 0) return 'Сохранённой локальной редакции пока нет.';
             return `Показана редакция ${revision}. Параметры черновика сохранены.`;
         });
+
+    if (!coordinator && failover?.retired) return null;
 
     const isReserve = coordinator?.mode === 'relay';
     return (
@@ -93,29 +96,28 @@ export function CoordinatorFields(props: Props) {
                     </div>
                 </div>
             ) : (
-                !failover?.retired && (
-                    <form
-                        className="draw-controls"
-                        onSubmit={(event) => {
-                            event.preventDefault();
-                            if (mayStart) void start();
-                        }}
-                    >
-                        <label>
-                            IPv4-адрес этого компьютера
-                            <AddressInput
-                                placeholder="192.168.1.20"
-                                aria-describedby={hintId}
-                                value={ownAddress}
-                                onChange={(event) => onTypeAddress(event.target.value)}
-                            />
-                        </label>
-                        <p className="muted" id={hintId}>
-                            IPv4-адрес указан в свойствах подключения Windows.
-                        </p>
-                        {mayStart && <button disabled={address === '' || startDisabled}>Запустить координатор</button>}
-                    </form>
-                )
+                <form
+                    className="draw-controls"
+                    onSubmit={(event) => {
+                        event.preventDefault();
+                        if (mayStart) void start();
+                        else onContinue();
+                    }}
+                >
+                    <label>
+                        IPv4-адрес этого компьютера
+                        <AddressInput
+                            placeholder="192.168.1.20"
+                            aria-describedby={hintId}
+                            value={ownAddress}
+                            onChange={(event) => onTypeAddress(event.target.value)}
+                        />
+                    </label>
+                    <p className="muted" id={hintId}>
+                        IPv4-адрес указан в свойствах подключения Windows.
+                    </p>
+                    {mayStart && <button disabled={address === '' || startDisabled}>Запустить координатор</button>}
+                </form>
             )}
         </fieldset>
     );

@@ -4,7 +4,7 @@ import { ActionOutcome } from '../client/useAction';
 import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
-import { useReserve } from '../reserve/useReserve';
+import { mayRelay, useReserve } from '../reserve/useReserve';
 import { CoordinatorFields } from './CoordinatorFields';
 import { ProposalForm } from './ProposalForm';
 import { ReviewForm } from './ReviewForm';
@@ -37,6 +37,7 @@ export function LanDrawPanel(props: Props) {
     const [ownAddress, setOwnAddress] = useState('');
     const coordinatorId = useId();
     const proposalId = useId();
+    const reserveId = useId();
     const focusLater = useLaterFocus();
 
     const coordinator = roles?.coordinator ?? null;
@@ -73,6 +74,12 @@ export function LanDrawPanel(props: Props) {
         leadToCoordinator,
     });
 
+    function continueWithReserve() {
+        if (reserve.address === '') return;
+        if (mayRelay(roles!)) void reserve.startRelay();
+        else focusLater(() => document.getElementById(reserveId)?.querySelector('input'));
+    }
+
     const busy = disabled || action.busy;
     const own = coordinator?.mode === 'protected' || coordinator?.mode === 'promoted' ? coordinator : null;
     return (
@@ -99,9 +106,12 @@ export function LanDrawPanel(props: Props) {
                             startDisabled={isReviewing && proposal.sentReason === null}
                             onRefresh={onRefresh}
                             leadToCoordinator={leadToCoordinator}
+                            onContinue={continueWithReserve}
                         />
                     )}
-                    {roles && !isManaged && <ReservePanel roles={roles} reserve={reserve} disabled={busy || failed} />}
+                    {roles && !isManaged && (
+                        <ReservePanel id={reserveId} roles={roles} reserve={reserve} disabled={busy || failed} />
+                    )}
                     {role.mayCoordinate && !roles && !failed && <p role="status">Проверяем координатор…</p>}
                     {failed && (
                         <div>

@@ -1,4 +1,5 @@
 import type { ComponentProps } from 'react';
+import { showTop } from '../controls/focus';
 
 interface Props extends ComponentProps<'table'> {
     caption?: string;
@@ -8,7 +9,7 @@ interface Props extends ComponentProps<'table'> {
 
 // A list with its headings; the children are its body, or several. It takes every property of a `table`.
 export const ListTable = ({ caption, columns, rowCount, className = '', children, ...table }: Props) => (
-    <div className="draw-list-table-container" data-long={rowCount > 40} tabIndex={0}>
+    <div className="draw-list-table-container" data-long={rowCount > 40} tabIndex={0} onFocus={showTop}>
         <table {...table} className={`draw-list-table ${className}`}>
             {caption && <caption>{caption}</caption>}
             <thead>

@@ -9,7 +9,7 @@ interface Props {
 
 // Hands the open copy, which its operator may no longer change, to the operator who is signed in.
 export const HandoffPanel = ({ successor, locked, onLogin, onAccept }: Props) => (
-    <section className="card managed-access" aria-labelledby="managed-handoff-title">
+    <section className="card managed-access draw-controls" aria-labelledby="managed-handoff-title">
         <h2 id="managed-handoff-title">Передать соревнование другому оператору</h2>
         <p>
             {successor ? (

@@ -5,10 +5,10 @@ import { RearmSection } from './RearmSection';
 import { ReturnSection } from './ReturnSection';
 import { SavedCopy } from './SavedCopy';
 import { StepForm } from './StepForm';
-import type { StepProps } from './useReserve';
+import { mayRelay, type StepProps } from './useReserve';
 
 // A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
-export function ReservePanel(props: StepProps) {
+export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
     const { roles, reserve, disabled } = props;
     const { coordinator, failover } = roles;
     const { protectedPrimary, awaitingReturn, retired, returned, rearming } = failover;
@@ -18,7 +18,7 @@ export function ReservePanel(props: StepProps) {
     const mayTakeOver = role === 'paired' || role === 'promoted';
 
     return (
-        <details open={involved || opened} onToggle={(event) => setOpened(event.currentTarget.open)}>
+        <details id={id} open={involved || opened} onToggle={(event) => setOpened(event.currentTarget.open)}>
             <summary>Резервный компьютер</summary>
             <div className="draw-controls">
                 {role === 'none' && !protectedPrimary && (
@@ -109,7 +109,7 @@ export function ReservePanel(props: StepProps) {
                     <p className="muted">Для следующего шага укажите выше IPv4-адрес этого компьютера.</p>
                 )}
                 {!coordinator && role === 'none' && <ProtectedStart {...props} />}
-                {!coordinator && !retired && (role === 'prepared' || role === 'paired') && (
+                {mayRelay(roles) && (
                     <button type="button" disabled={disabled || reserve.address === ''} onClick={reserve.startRelay}>
                         Запустить приём на резерве
                     </button>

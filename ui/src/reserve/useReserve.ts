@@ -27,6 +27,10 @@ export interface StepProps {
     disabled: boolean;
 }
 
+// Whether this computer can wait for the main one as its reserve.
+export const mayRelay = ({ coordinator, failover: { reserve, retired } }: Roles) =>
+    !coordinator && !retired && (reserve === 'prepared' || reserve === 'paired');
+
 // The steps in which the coordinator's role goes to the reserve and comes back. The program says which are possible, and
 // after each step, done or failed, it is asked how things stand.
 export function useReserve({ run, change }: Coordination, surroundings: Surroundings) {
