@@ -56,12 +56,12 @@ function AccountCard({ account, onCompetitions }: { account: Account; onCompetit
     );
 }
 
-// In the window's header: which site the program speaks with.
+// In the window's header: which site the program speaks with. It is named on a line of its own when both don't fit on one.
 export function AccountStatusBadge({ view }: { view: Account['view'] }) {
     if (!('channel' in view)) return null;
     return (
         <p className="desktop-account-connection" data-state={view.kind}>
-            {connectionNames[view.kind]}&nbsp;· {channelNames[view.channel]}
+            {connectionNames[view.kind]}&nbsp;· {channelNames[view.channel].replace(' ', '\u00a0')}
         </p>
     );
 }
