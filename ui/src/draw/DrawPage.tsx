@@ -184,12 +184,7 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                     />
                 )}
                 {mode !== 'working' && newest > 0 && (
-                    <TransferFileForm
-                        key={newest}
-                        programId={program.id}
-                        newest={newest}
-                        disabled={busy}
-                    />
+                    <TransferFileForm key={newest} programId={program.id} newest={newest} disabled={busy} />
                 )}
                 {role && (role.mayCoordinate || role.mayFollow) && (
                     <LanDrawPanel
