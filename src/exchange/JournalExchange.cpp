@@ -4,6 +4,7 @@
 
 #include "exchange/ReceivedOperations.h"
 #include "exchange/ScoreReview.h"
+#include "platform/Sealing.h"
 
 template<typename Operation>
 static Result<JournalExchange::Written> write(OpenCompetition& competition)
@@ -86,16 +87,43 @@ static Result<std::string> write_for_service(OpenCompetition& competition, fmt::
     return text;
 }
 
+template<typename Operation>
+static Result<JournalPosition> read_position(OpenCompetition& competition)
+{
+    auto const transaction = TRY(Transaction::begin_reading(competition.database));
+    return TRY(Journal<Operation>::open(competition)).position();
+}
+
+namespace {
+
+// The service always answers the whole journal. While neither its answer nor the journal here changes, there is nothing to take in.
+template<typename Operation>
+struct LastReply {
+    Bytes32 digest {};
+    JournalPosition position;
+};
+
+}
+
 template<typename Operation, typename Reply>
 static Result<std::uint64_t> receive_reply(OpenCompetition& competition, std::string_view text)
 {
     constexpr auto refusal = JournalOf<Operation>::kind.when_invalid;
     if (text.size() > greatest_exchange_file)
         return fail(refusal);
+    auto last = competition.memory->take<LastReply<Operation>>();
+    auto const digest = sha256(bytes_of(text));
+    if (last->digest == digest && last->position == TRY(read_position<Operation>(competition))) {
+        competition.memory->put_back(std::move(last));
+        return 0;
+    }
     auto const reply = TRY_OR(json::read<Reply>(text), refusal);
     if (!reply.answers(competition.roster) || reply.operations.size() > most_exchanged_operations || reply.accepted > reply.operations.size())
         return fail(refusal);
-    return add(competition, reply.operations);
+    auto const added = TRY(add(competition, reply.operations));
+    *last = { digest, TRY(read_position<Operation>(competition)) };
+    competition.memory->put_back(std::move(last));
+    return added;
 }
 
 JournalExchange const mark_exchange {
