@@ -16,7 +16,6 @@ test('the secretary draws the starts of a program, draws them again, saves them 
     await press('Предпросмотр жеребьёвки');
     await shows('Предпросмотр порядка');
 
-    await find('Для одного всадника').fill('2');
     await press('Добавить перерыв');
     await find('Перерыв 1 после старта').fill('1');
     await find('Длительность перерыва 1, с').fill('600');
@@ -28,7 +27,6 @@ test('the secretary draws the starts of a program, draws them again, saves them 
     assert.deepEqual(await startList(), drawn);
     assert.deepEqual(drawn.slice(0, 3).map(([, , time]) => time), ['12:00:00', '12:17:00', '12:24:00']);
 
-    await find('Для одного всадника').fill('0'); // or some draws would not take the change
     await press('Ручная перестановка');
     await press('Старт 2 выше');
     await press('Проверить ручной порядок');

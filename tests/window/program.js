@@ -146,7 +146,7 @@ export async function takeOver(page, button) {
 export async function openCopy(page, code) {
     await reader(page).find('Личный код оператора').fill(code);
     await page.keyboard.press('Enter');
-    await page.waitForSelector('#roster-event-name');
+    await overviewIsWhole(page);
 }
 
 // Makes the file of a competition from a sketch such as examples/weekend.json, and its transfer code.
@@ -157,6 +157,9 @@ export function makeRoster(folder, sketch) {
     return { file: files[1], code: code.trim() };
 }
 
+// Until the state of the programs is there, the buttons move out from under a press.
+const overviewIsWhole = (page) => reader(page).shows('Обновить состояние');
+
 // Opens a competition, as a secretary does who has just got its file.
 export async function openRoster(page, file, transferCode) {
     await reader(page).press('Выбрать файл состава');
@@ -164,6 +167,7 @@ export async function openRoster(page, file, transferCode) {
     await picker.uploadFile(file);
     await page.locator('input[type=password]').fill(transferCode);
     await page.keyboard.press('Enter');
+    await overviewIsWhole(page);
 }
 
 export const exampleCode = readFileSync('../../examples/weekend-code.txt', 'utf8').trim();
