@@ -48,10 +48,16 @@ Result<MarksByKey> saved_marks_by_slot(DesktopRosterProgram const& program, std:
     return marks;
 }
 
+// Whether the computers have entered anything else than the mark that is saved here.
+static bool differs(ScoreReplica const& log, std::set<OperationId> const& entered, std::optional<std::int64_t> saved_mark)
+{
+    return std::ranges::any_of(entered, [&](OperationId const& id) { return log.operations.at(id).points_milli != saved_mark; });
+}
+
 bool slot_needs_review(ScoreReplica const& log, MarkKey const& key, MarksByKey const& saved_marks)
 {
-    auto entry = find_score_replica_entry(log, key);
-    return entry && (entry->conflicted || entry->latest->points_milli != mark_at(saved_marks, key));
+    auto const entered = log.heads.find(key);
+    return entered != log.heads.end() && differs(log, entered->second, mark_at(saved_marks, key));
 }
 
 static Result<> check_settled(ScoreReplica const& log, MarksByKey const& saved_marks, Uuid judging_revision_id, Uuid performance_id)
@@ -59,13 +65,13 @@ static Result<> check_settled(ScoreReplica const& log, MarksByKey const& saved_m
     // Both are in the order of their keys.
     auto saved = saved_marks.lower_bound({ .performance_id = performance_id });
     for (auto head = log.heads.lower_bound({ .performance_id = performance_id }); head != log.heads.end() && head->first.performance_id == performance_id; ++head) {
-        auto const& [key, operation_ids] = *head;
+        auto const& [key, entered] = *head;
         if (key.judging_revision_id != judging_revision_id)
             continue;
         while (saved != saved_marks.end() && saved->first < key)
             ++saved;
         auto const saved_mark = saved != saved_marks.end() && saved->first == key ? saved->second : std::nullopt;
-        if (std::ranges::any_of(operation_ids, [&](OperationId const& id) { return log.operations.at(id).points_milli != saved_mark; }))
+        if (differs(log, entered, saved_mark))
             return fail(ErrorCode::score_sync_pending);
     }
     return {};
