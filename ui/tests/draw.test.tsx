@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
 import type { DrawList, ManagedWebDraw, WebDrawReview } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
-import type { AccessMode } from '../src/competition/sections';
+import type { AccessMode } from '../src/competition/pages';
 import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
 import { DrawPage } from '../src/draw/DrawPage';
 import { StartListDocument } from '../src/draw/StartListDocument';

@@ -3,7 +3,7 @@ import type { Readiness, SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import type { PageProps } from '../competition/sections';
+import type { PageProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
 import { intoView } from '../controls/focus';
 import './backup.css';

@@ -1,5 +1,5 @@
 import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
-import type { PageProps } from './sections';
+import type { PageProps } from './pages';
 
 export const ComparisonSection = ({ mode, saving, onOpen, onClose, onManagedUpdated }: PageProps) => (
     <>

@@ -5,7 +5,7 @@ import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { disciplineLabels, programsWithStarts } from './programs';
-import type { PageProps } from './sections';
+import type { PageProps } from './pages';
 
 // The programs by day, with what each still lacks and the way to its starts and results.
 export function CompetitionOverview(props: PageProps) {

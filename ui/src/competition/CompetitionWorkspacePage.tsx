@@ -6,16 +6,10 @@ import { useOfficeRole } from '../coordination/useOfficeRole';
 import { ManagedExchangePage } from '../exchange/ManagedExchangePage';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { ScoreExchange } from '../exchange/ScoreExchange';
+import type { AccessMode, ProgramSectionId, SectionId } from './pages';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
 import { hasRules, programsWithStarts } from './programs';
-import {
-    sectionElementId,
-    sections,
-    type AccessMode,
-    type ProgramSectionId,
-    type Section,
-    type SectionId,
-} from './sections';
+import { sections, type Section } from './sections';
 import './competition.css';
 
 interface Props {
@@ -199,3 +193,5 @@ export function CompetitionWorkspacePage(props: Props) {
         </section>
     );
 }
+
+const sectionElementId = (section: SectionId) => `desktop-event-${section}`;

@@ -3,7 +3,7 @@ import { formatDay } from '../base/times';
 import type { Roster } from '../client/records';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { programsWithStarts } from './programs';
-import type { AccessMode, EditorProps, ProgramSectionId } from './sections';
+import type { AccessMode, EditorProps, ProgramSectionId } from './pages';
 
 export interface ProgramChoice {
     current?: string;

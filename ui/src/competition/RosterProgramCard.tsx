@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { formatDay } from '../base/times';
 import type { DrawItem, DrawLanConfirmed, RosterEntry, RosterProgram, RosterStart } from '../client/records';
 import { hasRules } from './programs';
-import type { PageProps } from './sections';
+import type { PageProps } from './pages';
 
 interface Props extends Pick<PageProps, 'mode' | 'saving' | 'onOpen'> {
     program: RosterProgram;

@@ -2,7 +2,7 @@ import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { hoursAndMinutes, instantFormatter, unknownTime } from '../base/times';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import type { DrawLanConfirmed, RosterEntry } from '../client/records';
-import type { PageProps } from './sections';
+import type { PageProps } from './pages';
 import { RosterProgramCard } from './RosterProgramCard';
 import { prepareSearch } from './search';
 

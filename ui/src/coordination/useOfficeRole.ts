@@ -2,7 +2,7 @@ import { useCallback, useMemo } from 'react';
 import type { ManagedLanReadiness } from '../client/records';
 import { useLoad, type Loaded } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
-import type { AccessMode } from '../competition/sections';
+import type { AccessMode } from '../competition/pages';
 
 // What this computer may do about the start order that the computers of an office share.
 export interface OfficeRole {

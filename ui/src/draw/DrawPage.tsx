@@ -4,7 +4,7 @@ import type { DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import type { EditorProps } from '../competition/sections';
+import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';

@@ -1,5 +1,5 @@
 import { programsWithStarts } from '../competition/programs';
-import type { PageProps } from '../competition/sections';
+import type { PageProps } from '../competition/pages';
 import { ReceivingPanel } from '../coordination/ReceivingPanel';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { ExchangePanels } from './ExchangePanels';

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
-import type { EditorProps } from '../competition/sections';
+import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';

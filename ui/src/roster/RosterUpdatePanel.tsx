@@ -4,7 +4,7 @@ import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { RosterUpdateBlocker, RosterUpdatePreview, SavedFileLocation } from '../client/records';
 import { ActionProblem, type Action } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import type { PageProps } from '../competition/sections';
+import type { PageProps } from '../competition/pages';
 import { CodeInput } from '../controls/CodeInput';
 import { leadTo } from '../controls/focus';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
