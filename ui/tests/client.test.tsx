@@ -1,9 +1,10 @@
-import { renderHook } from '@testing-library/react';
+import { act, renderHook } from '@testing-library/react';
 import { StrictMode, type ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
+import { useBusy } from '../src/client/busy';
 import { readErrorMessage } from '../src/client/errors';
 import { withWorkspaceEpoch } from '../src/client/invoke';
-import { useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
+import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
 
 const bridge = vi.fn();
 window.trevalon = { invoke: bridge, readTimeZone: vi.fn() };
@@ -37,6 +38,42 @@ test('the way to the open competition stays the same until the epoch changes', (
         { programId: 'p' },
         { headers: { 'x-trevalon-workspace-epoch': 'second' } },
     );
+});
+
+test('while something is done to the open competition, nothing else is begun, though a panel offers it', async () => {
+    const onBusyChange = vi.fn();
+    const { result, unmount } = renderHook(
+        () => ({ save: useWorkspaceAction(), saveElse: useWorkspaceAction(), busy: useBusy() }),
+        {
+            wrapper: ({ children }) => (
+                <WorkspaceInvokerProvider epoch="now" onBusyChange={onBusyChange}>
+                    {children}
+                </WorkspaceInvokerProvider>
+            ),
+        },
+    );
+    const texts = { failure: '' };
+    const forgetful = result.current.saveElse;
+    const steps = vi.fn(async () => {});
+    let finish = () => {};
+    await act(
+        async () => void result.current.save.run(texts, () => new Promise<void>((resolve) => (finish = resolve))),
+    );
+    expect(result.current.busy).toBe(true);
+    await act(async () => expect(await forgetful.run(texts, steps)).toBe(false));
+    expect(steps).not.toHaveBeenCalled();
+
+    await act(async () => finish());
+    expect(result.current.busy).toBe(false);
+    await act(async () => expect(await forgetful.run(texts, steps)).toBe(true));
+
+    onBusyChange.mockClear();
+    await act(
+        async () => void result.current.save.run(texts, () => new Promise<void>((resolve) => (finish = resolve))),
+    );
+    unmount(); // the competition was closed elsewhere, and the next one is free
+    expect(onBusyChange.mock.calls).toEqual([[true], [false]]);
+    finish();
 });
 
 test.each([

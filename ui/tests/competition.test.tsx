@@ -15,7 +15,6 @@ const renderPage = () =>
                 deferExchange={false}
                 mode="local"
                 roster={roster}
-                saving={false}
                 onClose={() => {}}
                 onManagedUpdated={() => {}}
             />

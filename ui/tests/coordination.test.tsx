@@ -24,7 +24,6 @@ const renderPage = () =>
                 mode="local"
                 deferExchange={false}
                 roster={roster}
-                saving={false}
                 onClose={() => {}}
                 onManagedUpdated={() => {}}
             />

@@ -23,7 +23,7 @@ async function openDraw(programId: string, mode: AccessMode = 'local') {
     render(
         <WorkspaceInvokerProvider epoch="now">
             <ConfirmedStarts roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
-                <DrawPage mode={mode} roster={roster} program={program} visible saving={false} />
+                <DrawPage mode={mode} roster={roster} program={program} visible />
             </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );

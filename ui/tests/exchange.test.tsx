@@ -365,7 +365,6 @@ test('protocols that the site has sent to a copy on loan are compared where its 
             <CompetitionWorkspacePage
                 roster={roster}
                 mode="working"
-                saving={false}
                 deferExchange={false}
                 onClose={() => {}}
                 onManagedUpdated={() => {}}

@@ -28,7 +28,6 @@ function show(commands: Parameters<typeof startProgram>[0]) {
                 roster={roster}
                 access={{ value: null, loading: false, failure: null, reload: () => {}, replace: () => {} }}
                 visible
-                saving={false}
                 deferred={false}
                 pending={pending}
                 onPendingChange={setPending}

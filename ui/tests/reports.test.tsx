@@ -203,7 +203,7 @@ function openReports(
         ...answers,
     });
     render(
-        <WorkspaceInvokerProvider epoch="now" onSavingChange={(saving) => saved.push(saving)}>
+        <WorkspaceInvokerProvider epoch="now" onBusyChange={(busy) => saved.push(busy)}>
             <ReportsPage roster={roster} {...props} />
         </WorkspaceInvokerProvider>,
     );

@@ -94,7 +94,6 @@ function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; mode
                 roster={roster}
                 program={roster.programs.find((program) => program.id === id)!}
                 visible
-                saving={false}
                 {...more}
             />
         </WorkspaceInvokerProvider>

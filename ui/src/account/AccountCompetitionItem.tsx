@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from 'react';
 import { formatDays } from '../base/times';
+import { useBusy } from '../client/busy';
 import type { Arguments } from '../client/invoke';
 import type { AccountCompetition, AccountPackage } from '../client/records';
 import { intoView } from '../controls/focus';
@@ -14,7 +15,6 @@ interface Props {
     account: Account;
     competition: AccountCompetition;
     mayPrepare: boolean;
-    disabled: boolean;
     onLogin: () => void;
     onImport: OpenCompetition;
     isManaged: boolean; // the form for the preparation by the account is open
@@ -34,7 +34,8 @@ const statusNames: Record<AccountCompetition['status'], string> = {
 };
 
 export function AccountCompetitionItem(props: Props) {
-    const { account, competition, mayPrepare, disabled, onLogin, onImport, isManaged, onManage } = props;
+    const { account, competition, mayPrepare, onLogin, onImport, isManaged, onManage } = props;
+    const busy = useBusy();
     const { id, name, startsOn, endsOn, venue, status } = competition;
     const preparation = account.preparation?.competitionId === id ? account.preparation : null;
     return (
@@ -53,7 +54,7 @@ export function AccountCompetitionItem(props: Props) {
                         <button
                             type="button"
                             aria-expanded={isManaged}
-                            disabled={disabled}
+                            disabled={busy}
                             onClick={() => {
                                 account.clearPreparation();
                                 onManage(!isManaged);
@@ -65,7 +66,7 @@ export function AccountCompetitionItem(props: Props) {
                             type="button"
                             className="button-secondary"
                             aria-expanded={preparation !== null}
-                            disabled={disabled}
+                            disabled={busy}
                             onClick={() => {
                                 onManage(false);
                                 if (preparation) account.clearPreparation();
@@ -84,7 +85,6 @@ export function AccountCompetitionItem(props: Props) {
                             allowNew
                             forNewCopy
                             label="Подготовить соревнование"
-                            locked={disabled}
                             hint="Сохраните состав на этом компьютере, чтобы открыть его личным кодом оператора без интернета."
                             fallback="Не удалось подготовить соревнование по аккаунту. Проверьте право на событие и подключение."
                             onSubmit={props.onPrepareManaged}
@@ -92,7 +92,7 @@ export function AccountCompetitionItem(props: Props) {
                     ) : (
                         <>
                             <p>Для подготовки по аккаунту войдите с подтверждённым вторым фактором.</p>
-                            <button type="button" disabled={disabled} onClick={onLogin}>
+                            <button type="button" disabled={busy} onClick={onLogin}>
                                 Открыть кабинет
                             </button>
                         </>
@@ -104,7 +104,6 @@ export function AccountCompetitionItem(props: Props) {
                     <PreparationSteps
                         account={account}
                         preparation={preparation}
-                        disabled={disabled}
                         onLogin={onLogin}
                         onImport={onImport}
                     />
@@ -114,19 +113,14 @@ export function AccountCompetitionItem(props: Props) {
     );
 }
 
-type StepProps = Pick<Props, 'account' | 'disabled' | 'onLogin' | 'onImport'>;
+type StepProps = Pick<Props, 'account' | 'onLogin' | 'onImport'>;
 
-function PreparationSteps({
-    account,
-    preparation,
-    disabled,
-    onLogin,
-    onImport,
-}: StepProps & { preparation: Preparation }) {
+function PreparationSteps({ account, preparation, onLogin, onImport }: StepProps & { preparation: Preparation }) {
+    const busy = useBusy();
     if (preparation.kind === 'checking') return <p role="status">Проверяем доступ к пакету…</p>;
 
     const cancel = (
-        <button type="button" className="button-secondary" disabled={disabled} onClick={account.clearPreparation}>
+        <button type="button" className="button-secondary" disabled={busy} onClick={account.clearPreparation}>
             Отменить подготовку
         </button>
     );
@@ -134,7 +128,6 @@ function PreparationSteps({
         return (
             <AccountPackagePanel
                 payload={preparation.payload}
-                disabled={disabled}
                 isImporting={account.pending === 'import'}
                 onSave={() => account.importPackage(onImport)}
                 cancel={cancel}
@@ -151,7 +144,7 @@ function PreparationSteps({
                     веб-кабинете и настройте его перед повторным входом.
                 </p>
                 <div className="draw-actions">
-                    <button type="button" disabled={disabled} onClick={onLogin}>
+                    <button type="button" disabled={busy} onClick={onLogin}>
                         Открыть кабинет
                     </button>
                     {cancel}
@@ -168,7 +161,7 @@ function PreparationSteps({
             </p>
             <div className="draw-actions">
                 {access.export && (
-                    <button type="button" disabled={disabled} onClick={account.download}>
+                    <button type="button" disabled={busy} onClick={account.download}>
                         {account.pending === 'download' ? 'Получаем пакет…' : 'Получить пакет и код'}
                     </button>
                 )}
@@ -180,14 +173,14 @@ function PreparationSteps({
 
 interface PackageProps {
     payload: AccountPackage;
-    disabled: boolean;
     isImporting: boolean;
     onSave: () => void;
     cancel: ReactNode;
 }
 
 // The roster is saved only once its code is kept elsewhere: without the code nobody opens it again.
-function AccountPackagePanel({ payload, disabled, isImporting, onSave, cancel }: PackageProps) {
+function AccountPackagePanel({ payload, isImporting, onSave, cancel }: PackageProps) {
+    const busy = useBusy();
     const [isKept, setKept] = useState(false);
     const { input, notice, copy } = useCopying('Код скопирован.', 'Код выделен. Нажмите Ctrl+C.');
 
@@ -199,7 +192,7 @@ function AccountPackagePanel({ payload, disabled, isImporting, onSave, cancel }:
                 <input ref={input} readOnly value={payload.transferCode} />
             </label>
             <div className="draw-actions">
-                <button type="button" className="button-secondary" disabled={disabled} onClick={copy}>
+                <button type="button" className="button-secondary" disabled={busy} onClick={copy}>
                     Скопировать код
                 </button>
             </div>
@@ -207,14 +200,14 @@ function AccountPackagePanel({ payload, disabled, isImporting, onSave, cancel }:
             <label className="roster-confirmation">
                 <input
                     type="checkbox"
-                    disabled={disabled}
+                    disabled={busy}
                     checked={isKept}
                     onChange={(event) => setKept(event.target.checked)}
                 />
                 Я сохранил код отдельно от состава
             </label>
             <div className="draw-actions">
-                <button type="button" disabled={disabled || !isKept} onClick={onSave}>
+                <button type="button" disabled={busy || !isKept} onClick={onSave}>
                     {isImporting ? 'Сохраняем состав…' : 'Сохранить на компьютере'}
                 </button>
                 {cancel}

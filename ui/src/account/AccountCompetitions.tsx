@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { Busy, useBusy } from '../client/busy';
 import type { AccountCompetition, AccountStatus } from '../client/records';
 import { ActionProblem } from '../client/useAction';
 import { normalizeSearchText } from '../competition/search';
@@ -10,7 +11,6 @@ import './account.css';
 interface Props {
     account: Account;
     local: 'open' | 'closed' | 'unavailable'; // whether a competition of this computer is open, or none can be
-    locked: boolean;
     onLogin: () => void;
     onImport: OpenCompetition;
     onPrepareManaged: PrepareManaged;
@@ -78,14 +78,14 @@ function select(competitions: AccountCompetition[], filter: Filter, query: strin
 type ListProps = Props & { view: Extract<AccountStatus, { kind: 'connected' }> };
 
 function CompetitionList(props: ListProps) {
-    const { account, view, local, locked, onLogin, onImport, onPrepareManaged } = props;
+    const { account, view, local, onLogin, onImport, onPrepareManaged } = props;
     const [managedId, setManagedId] = useState<string | null>(null); // to be prepared by the account
     const [filter, setFilter] = useState<Filter>('active');
     const [query, setQuery] = useState('');
     const search = useRef<HTMLInputElement>(null);
     const { pending, preparation } = account;
     const { competitions } = view;
-    const busy = pending !== null || locked;
+    const busy = useBusy() || pending !== null;
     const shown = select(competitions, filter, query);
 
     // A roster that is being prepared does not go on where nobody sees it.
@@ -173,29 +173,30 @@ function CompetitionList(props: ListProps) {
                 </div>
             )}
             {shown.length > 0 && (
-                <ul className="desktop-account-event-list" aria-label="Список соревнований">
-                    {shown.map((competition) => (
-                        <AccountCompetitionItem
-                            key={competition.id}
-                            account={account}
-                            competition={competition}
-                            mayPrepare={local === 'closed'}
-                            disabled={busy}
-                            onLogin={onLogin}
-                            onImport={onImport}
-                            isManaged={managedId === competition.id}
-                            onManage={(wanted) => setManagedId(wanted ? competition.id : null)}
-                            secondFactorPassed={view.secondFactorPassed}
-                            onPrepareManaged={(operatorCode) =>
-                                onPrepareManaged({
-                                    competitionId: competition.id,
-                                    channel: view.channel,
-                                    operatorCode,
-                                })
-                            }
-                        />
-                    ))}
-                </ul>
+                <Busy value={busy}>
+                    <ul className="desktop-account-event-list" aria-label="Список соревнований">
+                        {shown.map((competition) => (
+                            <AccountCompetitionItem
+                                key={competition.id}
+                                account={account}
+                                competition={competition}
+                                mayPrepare={local === 'closed'}
+                                onLogin={onLogin}
+                                onImport={onImport}
+                                isManaged={managedId === competition.id}
+                                onManage={(wanted) => setManagedId(wanted ? competition.id : null)}
+                                secondFactorPassed={view.secondFactorPassed}
+                                onPrepareManaged={(operatorCode) =>
+                                    onPrepareManaged({
+                                        competitionId: competition.id,
+                                        channel: view.channel,
+                                        operatorCode,
+                                    })
+                                }
+                            />
+                        ))}
+                    </ul>
+                </Busy>
             )}
         </section>
     );

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { useBusy } from '../client/busy';
 import type { Readiness, SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
@@ -14,6 +15,7 @@ export function BackupReadinessPanel({ mode }: Pick<PageProps, 'mode'>) {
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
     const readiness = useLoad(read, 'Не удалось проверить готовность соревнования.');
+    const busy = useBusy();
     const action = useWorkspaceAction();
     const [saved, setSaved] = useState<SavedFileLocation>();
 
@@ -35,7 +37,7 @@ export function BackupReadinessPanel({ mode }: Pick<PageProps, 'mode'>) {
                     <button
                         type="button"
                         className="button-secondary"
-                        disabled={readiness.loading || action.busy}
+                        disabled={readiness.loading || busy}
                         onClick={readiness.reload}
                     >
                         Обновить проверку
@@ -57,11 +59,11 @@ export function BackupReadinessPanel({ mode }: Pick<PageProps, 'mode'>) {
                         : 'Копия содержит сохранённый состав, старты и результаты. Для восстановления на запасном компьютере понадобится исходный код переноса. Храните его отдельно от файла.'}
                 </p>
                 <div className="draw-actions">
-                    <button type="button" disabled={action.busy} onClick={save}>
+                    <button type="button" disabled={busy} onClick={save}>
                         Создать резервную копию
                     </button>
                     {!isManaged && (
-                        <button type="button" className="button-secondary" disabled={action.busy} onClick={openFolder}>
+                        <button type="button" className="button-secondary" disabled={busy} onClick={openFolder}>
                             Открыть папку резервных копий
                         </button>
                     )}

@@ -7,7 +7,6 @@ import type { OpenCompetition } from '../frame/useCompetitions';
 import { backupFileField, RestoreForm } from './RestoreForm';
 
 interface Props {
-    locked: boolean;
     onRestore: OpenCompetition;
     onCancel: () => void;
 }
@@ -23,7 +22,7 @@ const explain = (rejection: unknown) =>
     failures[readErrorCode(rejection) ?? ''] ?? readErrorMessage(rejection, 'Не удалось восстановить резервную копию.');
 
 // Brings a competition back from a backup, as a further copy on this computer, and opens it.
-export function BackupRestoreForm({ locked, onRestore, onCancel }: Props) {
+export function BackupRestoreForm({ onRestore, onCancel }: Props) {
     const action = useAction();
 
     function restore(backup: File, transferCode: string, codeInput: HTMLInputElement) {
@@ -45,7 +44,6 @@ export function BackupRestoreForm({ locked, onRestore, onCancel }: Props) {
             wrongCode={wrongTransferCode}
             submitLabel={action.busy ? 'Восстанавливаем…' : 'Восстановить копию'}
             action={action}
-            locked={locked}
             onSubmit={restore}
             onCancel={onCancel}
         />

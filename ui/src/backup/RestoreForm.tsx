@@ -1,5 +1,6 @@
 import { useRef, type FormEvent, type ReactNode } from 'react';
 import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
+import { useBusy } from '../client/busy';
 import { ActionProblem, ActionStatus, type Action } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
 import { FilePicker } from '../controls/FilePicker';
@@ -19,7 +20,6 @@ interface Props {
     autoCapitalize?: string; // of the code's input
     submitLabel: string;
     action: Action;
-    locked: boolean;
     onChange?: () => void; // another file or code
     onSubmit: (file: File, code: string, codeInput: HTMLInputElement) => void; // which empties the input in its time
     onCancel: () => void;
@@ -29,10 +29,10 @@ interface Props {
 
 // Takes a backup and the code that opens it. Both are looked at before the program is asked.
 export function RestoreForm(props: Props) {
-    const { extension, readCode, action, locked, onChange, onSubmit, onCancel } = props;
+    const { extension, readCode, action, onChange, onSubmit, onCancel } = props;
     const file = useRef<HTMLInputElement>(null);
     const code = useRef<HTMLInputElement>(null);
-    const disabled = locked || action.busy;
+    const busy = useBusy() || action.busy;
 
     function change() {
         action.setProblem(null);
@@ -41,7 +41,7 @@ export function RestoreForm(props: Props) {
 
     function submit(event: FormEvent) {
         event.preventDefault();
-        if (disabled) return;
+        if (busy) return;
         const backup = file.current?.files?.[0];
         const fileProblem = findFileProblem(backup, {
             extension,
@@ -65,7 +65,7 @@ export function RestoreForm(props: Props) {
                 {...action.field(backupFileField)}
                 ref={file}
                 accept={extension}
-                disabled={disabled}
+                disabled={busy}
                 onChange={change}
             />
             <label htmlFor={codeField}>{props.codeLabel}</label>
@@ -73,17 +73,17 @@ export function RestoreForm(props: Props) {
                 {...action.field(codeField)}
                 ref={code}
                 autoCapitalize={props.autoCapitalize}
-                disabled={disabled}
+                disabled={busy}
                 onChange={change}
             />
             {props.outcome}
             <ActionStatus action={action} />
             <ActionProblem action={action} />
             <div className="draw-actions">
-                <button type="submit" disabled={disabled}>
+                <button type="submit" disabled={busy}>
                     {props.submitLabel}
                 </button>
-                <button type="button" className="button-secondary" disabled={disabled} onClick={onCancel}>
+                <button type="button" className="button-secondary" disabled={busy} onClick={onCancel}>
                     Вернуться
                 </button>
             </div>

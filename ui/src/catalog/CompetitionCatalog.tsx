@@ -1,4 +1,5 @@
 import type { Channel } from '../account/useAccount';
+import { Busy, useBusy } from '../client/busy';
 import { invokeCommand } from '../client/invoke';
 import { Alert } from '../controls/Alert';
 import type { Competitions } from '../frame/useCompetitions';
@@ -18,7 +19,8 @@ interface Props {
 // The competitions saved on this computer, and the ways to add one.
 export function CompetitionCatalog(props: Props) {
     const { competitions, channel, accountBusy, onLogin } = props;
-    const { storage, slots, managed, workspace, notice, busy } = competitions;
+    const { storage, slots, managed, workspace, notice } = competitions;
+    const busy = useBusy();
     return (
         <div className="desktop-account-local-content">
             {notice && <Alert>{notice}</Alert>}
@@ -33,17 +35,18 @@ export function CompetitionCatalog(props: Props) {
             )}
             {storage === 'ready' && <LocalCompetitionList {...props} mayRenew={channel !== null} />}
             {storage === 'ready' && !workspace && (
-                <InviteRedemptionPanel
-                    key={channel}
-                    authorized={channel !== null}
-                    locked={busy || accountBusy}
-                    onLogin={onLogin}
-                    onRedeem={(code, operatorCode) =>
-                        competitions.receiveAccess(() =>
-                            invokeCommand('redeem_managed_lan_invite', { channel: channel!, code, operatorCode }),
-                        )
-                    }
-                />
+                <Busy value={busy || accountBusy}>
+                    <InviteRedemptionPanel
+                        key={channel}
+                        authorized={channel !== null}
+                        onLogin={onLogin}
+                        onRedeem={(code, operatorCode) =>
+                            competitions.receiveAccess(() =>
+                                invokeCommand('redeem_managed_lan_invite', { channel: channel!, code, operatorCode }),
+                            )
+                        }
+                    />
+                </Busy>
             )}
             {storage === 'ready' && managed.failure && (
                 <div className="card">

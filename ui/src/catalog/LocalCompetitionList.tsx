@@ -1,5 +1,6 @@
 import { BackupRestoreForm } from '../backup/BackupRestoreForm';
 import { formatDays } from '../base/times';
+import { useBusy } from '../client/busy';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';
@@ -17,18 +18,18 @@ interface Props {
 
 export function LocalCompetitionList(props: Props) {
     const { competitions, onAccountCompetitions, concealed, mayRenew, onLogin } = props;
-    const { slots, workspace, busy, selection, open } = competitions;
+    const { slots, workspace, selection, open } = competitions;
+    const busy = useBusy();
     const saved = (slots.value ?? []).filter((slot) => slot.rosterImported || slot.unavailable);
     const closed = saved.filter((slot) => slot.id !== workspace?.slotId);
     const competition = workspace?.roster.competition;
 
     const additions = [
-        ['import', 'Выбрать файл состава', <RosterForm mode="import" locked={busy} onOpen={open} />],
+        ['import', 'Выбрать файл состава', <RosterForm mode="import" onOpen={open} />],
         [
             'restore',
             'Восстановить из копии',
             <BackupRestoreForm
-                locked={busy}
                 onRestore={open}
                 onCancel={() => {
                     competitions.setSelection(null);
@@ -107,7 +108,7 @@ export function LocalCompetitionList(props: Props) {
                                 </div>
                                 {expanded && (
                                     <div ref={enter}>
-                                        <RosterForm mode="open" slotId={slot.id} locked={busy} onOpen={open} />
+                                        <RosterForm mode="open" slotId={slot.id} onOpen={open} />
                                     </div>
                                 )}
                             </li>
@@ -115,9 +116,7 @@ export function LocalCompetitionList(props: Props) {
                     })}
                 </ul>
             )}
-            {!workspace && !selection && saved.some((slot) => !slot.unavailable) && (
-                <SavedRosterSearch locked={busy} onOpen={open} />
-            )}
+            {!workspace && !selection && saved.some((slot) => !slot.unavailable) && <SavedRosterSearch onOpen={open} />}
             {workspace ? (
                 <p className="muted">
                     Закройте открытый состав, чтобы перейти к другому соревнованию, добавить файл или восстановить

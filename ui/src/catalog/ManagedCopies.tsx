@@ -1,3 +1,4 @@
+import { useBusy } from '../client/busy';
 import { invokeCommand } from '../client/invoke';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { ManagedRestoreForm } from '../managed/ManagedRestoreForm';
@@ -20,7 +21,8 @@ const options = [
 
 // The copies that the account prepared on this computer, other than the open one.
 export function ManagedCopies({ competitions, mayRenew, onLogin, onToggle }: Props) {
-    const { managed, workspace, busy, selection } = competitions;
+    const { managed, workspace, selection } = competitions;
+    const busy = useBusy();
     const closed = (managed.value ?? []).filter(({ id }) => id !== workspace?.slotId);
     if (closed.length === 0) return null;
     return (
@@ -84,12 +86,11 @@ export function ManagedCopies({ competitions, mayRenew, onLogin, onToggle }: Pro
 type FormProps = Omit<Props, 'onToggle'> & { form: NonNullable<Selection>['kind']; id: string };
 
 function CopyForm({ form, id, competitions, mayRenew, onLogin }: FormProps) {
-    const { busy } = competitions;
+    const busy = useBusy();
     if (form === 'managedOpen') {
         return (
             <OperatorCodeForm
                 label="Открыть состав"
-                locked={busy}
                 fallback="Не удалось открыть копию. Проверьте личный код оператора или обновите доступ через кабинет."
                 onSubmit={(operatorCode) =>
                     competitions.open(() => invokeCommand('open_managed_workspace', { slotId: id, operatorCode }))
@@ -101,7 +102,6 @@ function CopyForm({ form, id, competitions, mayRenew, onLogin }: FormProps) {
         return (
             <ManagedRestoreForm
                 slotId={id}
-                locked={busy}
                 runOperation={competitions.runLocalOperation}
                 onRestored={(receipt) => competitions.replaceManaged(id, receipt.slotId)}
                 onCancel={() => competitions.setSelection(null)}
@@ -126,7 +126,6 @@ function CopyForm({ form, id, competitions, mayRenew, onLogin }: FormProps) {
         return (
             <OperatorCodeForm
                 label="Проверить и обновить доступ"
-                locked={busy}
                 fallback="Не удалось обновить разрешение. Проверьте подключение и право на соревнование."
                 onSubmit={(operatorCode) =>
                     competitions.receiveAccess(() =>
@@ -141,7 +140,6 @@ function CopyForm({ form, id, competitions, mayRenew, onLogin }: FormProps) {
             allowNew
             previousCode
             label="Возобновить передачу"
-            locked={busy}
             hint="Если связь оборвалась при передаче, войдите под аккаунтом преемника и введите код прежнего оператора этой копии."
             fallback="Не удалось завершить передачу. Проверьте прежний код, подключение и право аккаунта преемника."
             onSubmit={(operatorCode, previousOperatorCode) =>

@@ -1,6 +1,7 @@
 import { useRef, useState, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { formatDays } from '../base/times';
+import { useBusy } from '../client/busy';
 import { readErrorCode } from '../client/errors';
 import type { WorkspaceSlotMatch } from '../client/records';
 import { invokeCommand } from '../client/invoke';
@@ -11,8 +12,9 @@ import type { OpenCompetition } from '../frame/useCompetitions';
 import { copyLabel } from './copies';
 
 // Finds the saved competitions that a transfer code opens, and opens the only one at once.
-export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen: OpenCompetition }) {
+export function SavedRosterSearch({ onOpen }: { onOpen: OpenCompetition }) {
     const action = useAction({ problemId: 'workspace-find-error' });
+    const busy = useBusy() || action.busy;
     const [found, setFound] = useState<{ code: string; slots: WorkspaceSlotMatch[] } | null>(null);
     const input = useRef<HTMLInputElement>(null);
     const choices = found && found.slots.length > 1 ? found.slots : null;
@@ -24,7 +26,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
 
     async function search(event: FormEvent) {
         event.preventDefault();
-        if (locked || action.busy) return;
+        if (busy) return;
         const code = input.current!.value.trim();
         input.current!.value = '';
         clear();
@@ -63,13 +65,8 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
             <h3 id="workspace-find-title">Поиск сохранённого состава</h3>
             <form className="desktop-app-find-form" noValidate aria-busy={action.busy} onSubmit={search}>
                 <label htmlFor="workspace-find-code">Код переноса сохранённого состава</label>
-                <CodeInput
-                    {...action.field('workspace-find-code')}
-                    ref={input}
-                    disabled={locked || action.busy}
-                    onChange={clear}
-                />
-                <button type="submit" disabled={locked || action.busy}>
+                <CodeInput {...action.field('workspace-find-code')} ref={input} disabled={busy} onChange={clear} />
+                <button type="submit" disabled={busy}>
                     Найти по коду
                 </button>
             </form>
@@ -85,7 +82,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
                         <button
                             type="button"
                             className="button-secondary"
-                            disabled={locked || action.busy}
+                            disabled={busy}
                             onClick={() => {
                                 clear();
                                 input.current?.focus();
@@ -107,7 +104,7 @@ export function SavedRosterSearch({ locked, onOpen }: { locked: boolean; onOpen:
                                     type="button"
                                     className="button-secondary"
                                     aria-label={`Открыть состав ${slot.name} (${copyLabel(slot.id)})`}
-                                    disabled={locked || action.busy}
+                                    disabled={busy}
                                     onClick={() => open(slot, found!.code)}
                                 >
                                     Открыть состав

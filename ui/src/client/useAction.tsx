@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useId, useRef, useState } from 'react';
+import { useCallback, useEffect, useId, useRef, useState, type RefObject } from 'react';
 import { Alert } from '../controls/Alert';
 import { intoView, takeFocus } from '../controls/focus';
 import { readErrorMessage } from './errors';
@@ -23,21 +23,23 @@ export interface Action {
     setProblem: (problem: Problem | null) => void; // also takes the notice away
     notice: string | null; // what came of the last action
     setNotice: (notice: string | null) => void;
-    // Runs the steps, unless an action of this component still runs. Answers whether they came to their end.
+    // Runs the steps, unless another action must come to its end first. Answers whether they came to their end.
     run: (texts: ActionTexts, steps: () => Promise<unknown>) => Promise<boolean>;
     // The properties that tie an input to its hint and to its problem.
     field: (id: string, hintId?: string) => { id: string; 'aria-invalid'?: true; 'aria-describedby'?: string };
 }
 
 interface Options {
+    running?: RefObject<boolean>; // of the actions that share it, one runs at a time
     onBusyChange?: (busy: boolean) => void; // hears when an action begins and ends
     problemId?: string;
 }
 
 // The one way in which a component does something through the program: one action at a time, with its status and its
 // failure for the user.
-export function useAction({ onBusyChange, problemId: givenId }: Options = {}): Action {
-    const running = useRef(false);
+export function useAction({ running: shared, onBusyChange, problemId: givenId }: Options = {}): Action {
+    const own = useRef(false);
+    const running = shared ?? own;
     const [busy, setBusy] = useState(false);
     const [status, setStatus] = useState<string>();
     const [problem, showProblem] = useState<Problem | null>(null);

@@ -1,24 +1,38 @@
-import { createContext, useContext, useMemo, type ReactNode } from 'react';
+import { createContext, useContext, useEffect, useMemo, useRef, useState, type ReactNode, type RefObject } from 'react';
+import { Busy, useBusy } from './busy';
 import { withWorkspaceEpoch, type Invoke } from './invoke';
 import { useAction } from './useAction';
 
-type OnSavingChange = (saving: boolean) => void;
-
 const WorkspaceInvoker = createContext<Invoke | null>(null);
-const SavingListener = createContext<OnSavingChange | undefined>(undefined);
+
+interface Turn {
+    running: RefObject<boolean>;
+    onBusyChange: (busy: boolean) => void;
+}
+const WorkspaceTurn = createContext<Turn | undefined>(undefined);
 
 interface Props {
     epoch: string;
-    onSavingChange?: OnSavingChange; // hears when something is done to the competition, which then stays open
+    onBusyChange?: (busy: boolean) => void; // hears when something is done to the competition, which then stays open
     children: ReactNode;
 }
 
-// Binds everything below it to one opening of a competition.
-export function WorkspaceInvokerProvider({ epoch, onSavingChange, children }: Props) {
+// Binds everything below it to one opening of a competition, to which one thing is done at a time.
+export function WorkspaceInvokerProvider({ epoch, onBusyChange, children }: Props) {
     const invoke = useMemo(() => withWorkspaceEpoch(epoch), [epoch]);
+    const running = useRef(false);
+    const [busy, setBusy] = useState(false);
+    const turn = useMemo(() => ({ running, onBusyChange: setBusy }), []);
+    useEffect(() => {
+        if (!busy) return;
+        onBusyChange?.(true);
+        return () => onBusyChange?.(false);
+    }, [busy, onBusyChange]);
     return (
         <WorkspaceInvoker value={invoke}>
-            <SavingListener value={onSavingChange}>{children}</SavingListener>
+            <WorkspaceTurn value={turn}>
+                <Busy value={useBusy() || busy}>{children}</Busy>
+            </WorkspaceTurn>
         </WorkspaceInvoker>
     );
 }
@@ -29,5 +43,6 @@ export function useWorkspaceInvoker(): Invoke {
     return invoke;
 }
 
-// `useAction` for what must come to its end before the user leaves the section or closes the competition.
-export const useWorkspaceAction = () => useAction({ onBusyChange: useContext(SavingListener) });
+// `useAction` for what must come to its end before the user does anything else to the competition, leaves the section or
+// closes it. While it runs, `useBusy` tells so, and no other such action begins.
+export const useWorkspaceAction = () => useAction(useContext(WorkspaceTurn));

@@ -1,21 +1,17 @@
+import { useBusy } from '../client/busy';
 import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
 import type { PageProps } from './pages';
 
-export const ComparisonSection = ({ mode, saving, onOpen, onClose, onManagedUpdated }: PageProps) => (
+export const ComparisonSection = ({ mode, onOpen, onClose, onManagedUpdated }: PageProps) => (
     <>
         <button
             type="button"
             className="button-secondary desktop-event-back"
-            disabled={saving}
+            disabled={useBusy()}
             onClick={() => onOpen('roster')}
         >
             К составу
         </button>
-        <RosterUpdatePanel
-            isManaged={mode !== 'local'}
-            saving={saving}
-            onClose={onClose}
-            onManagedUpdated={onManagedUpdated}
-        />
+        <RosterUpdatePanel isManaged={mode !== 'local'} onClose={onClose} onManagedUpdated={onManagedUpdated} />
     </>
 );

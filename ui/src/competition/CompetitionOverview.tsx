@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { formatDay } from '../base/times';
+import { useBusy } from '../client/busy';
 import type { ProgramReadiness, RosterProgram } from '../client/records';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
@@ -9,20 +10,22 @@ import type { PageProps } from './pages';
 
 // The programs by day, with what each still lacks and the way to its starts and results.
 export function CompetitionOverview(props: PageProps) {
-    const { roster, saving, onOpen } = props;
+    const { roster, onOpen } = props;
+    const busy = useBusy();
     if (roster.programs.length > 0) return <ProgramsByDay {...props} />;
     return (
         <div className="desktop-overview">
             <h2 id="desktop-overview-title">Программы соревнования</h2>
             <p>В сохранённом составе пока нет программ.</p>
-            <button type="button" className="button-secondary" disabled={saving} onClick={() => onOpen('roster')}>
+            <button type="button" className="button-secondary" disabled={busy} onClick={() => onOpen('roster')}>
                 Открыть состав
             </button>
         </div>
     );
 }
 
-function ProgramsByDay({ roster, mode, saving, onOpen }: PageProps) {
+function ProgramsByDay({ roster, mode, onOpen }: PageProps) {
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
     const readiness = useLoad(read, 'Не удалось получить состояние программ.');
@@ -41,7 +44,7 @@ function ProgramsByDay({ roster, mode, saving, onOpen }: PageProps) {
                         : 'button-secondary'
                 }
                 aria-label={`Старты — ${program.name}`}
-                disabled={saving}
+                disabled={busy}
                 onClick={() => onOpen('draw', program.id)}
             >
                 Старты
@@ -50,7 +53,7 @@ function ProgramsByDay({ roster, mode, saving, onOpen }: PageProps) {
                 type="button"
                 className="button-secondary"
                 aria-label={`Результаты — ${program.name}`}
-                disabled={saving}
+                disabled={busy}
                 onClick={() => onOpen('results', program.id)}
             >
                 {mode === 'handoff' ? 'Просмотр результатов' : 'Результаты'}
@@ -66,7 +69,7 @@ function ProgramsByDay({ roster, mode, saving, onOpen }: PageProps) {
                     <p>Число записанных протоколов включает черновики.</p>
                 </div>
                 {(readiness.value || readiness.failure) && (
-                    <button type="button" className="button-secondary" disabled={saving} onClick={readiness.reload}>
+                    <button type="button" className="button-secondary" disabled={busy} onClick={readiness.reload}>
                         {readiness.failure ? 'Повторить проверку' : 'Обновить состояние'}
                     </button>
                 )}

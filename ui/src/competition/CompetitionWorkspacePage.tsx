@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
+import { useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
 import { ConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { useOfficeRole } from '../coordination/useOfficeRole';
@@ -14,7 +15,6 @@ import './competition.css';
 
 interface Props {
     roster: Roster;
-    saving: boolean;
     onClose: (next?: string) => void; // `next`: the copy on loan that is to be opened then
     onManagedUpdated: (slotId: string) => void; // a copy on loan has a successor with a newer roster
     mode: AccessMode;
@@ -25,7 +25,8 @@ interface Props {
 
 // The page of the open competition: its sections, one shown at a time.
 export function CompetitionWorkspacePage(props: Props) {
-    const { roster, saving, onClose, mode } = props;
+    const { roster, onClose, mode } = props;
+    const busy = useBusy();
     const [shown, setShown] = useState<SectionId>('overview');
     const isLocal = mode === 'local';
     const office = useOfficeRole(mode, shown === 'exchange');
@@ -50,7 +51,7 @@ export function CompetitionWorkspacePage(props: Props) {
     }, [shown]);
 
     function show(id: SectionId, programId?: string) {
-        if (saving) return;
+        if (busy) return;
         if (id === 'draw' || id === 'results') chooseProgram(id, programId);
         scrolled.current.set(shown, window.scrollY);
         setShown(id);
@@ -66,7 +67,7 @@ export function CompetitionWorkspacePage(props: Props) {
 
     // A section opened from within the page takes the focus; one chosen in the navigation leaves it there.
     function showWithFocus(id: SectionId, programId?: string) {
-        if (saving) return;
+        if (busy) return;
         focusWanted.current = id !== shown;
         scrolled.current.delete(id);
         show(id, programId);
@@ -82,7 +83,6 @@ export function CompetitionWorkspacePage(props: Props) {
                     roster={roster}
                     access={office.access}
                     visible={shown === 'exchange'}
-                    saving={saving}
                     deferred={props.deferExchange}
                     pending={reconciling}
                     onPendingChange={setReconciling}
@@ -96,7 +96,6 @@ export function CompetitionWorkspacePage(props: Props) {
             return (
                 <section.Page
                     roster={roster}
-                    saving={saving}
                     onOpen={showWithFocus}
                     keptSearch={keptSearch}
                     mode={mode}
@@ -111,7 +110,6 @@ export function CompetitionWorkspacePage(props: Props) {
                 Editor={section.Editor}
                 roster={roster}
                 visible={section.id === shown}
-                saving={saving}
                 choice={choices[section.id]}
                 onChoose={(programId) => chooseProgram(section.id, programId)}
                 mode={mode}
@@ -143,7 +141,7 @@ export function CompetitionWorkspacePage(props: Props) {
                                     key={id}
                                     type="button"
                                     aria-current={id === current ? 'page' : undefined}
-                                    disabled={saving}
+                                    disabled={busy}
                                     onClick={() => show(id)}
                                 >
                                     {icon}
@@ -156,7 +154,7 @@ export function CompetitionWorkspacePage(props: Props) {
                 <button
                     type="button"
                     className="button-secondary desktop-event-close"
-                    disabled={saving}
+                    disabled={busy}
                     onClick={() => onClose()}
                 >
                     Закрыть состав
@@ -167,7 +165,7 @@ export function CompetitionWorkspacePage(props: Props) {
                             roster={roster}
                             enabled={isLocal}
                             summarized={shown !== 'exchange'}
-                            onOpen={saving ? undefined : () => showWithFocus('exchange')}
+                            onOpen={() => showWithFocus('exchange')}
                         >
                             {offered.map(
                                 (section) =>

@@ -1,5 +1,6 @@
 import { memo, type ComponentType } from 'react';
 import { formatDay } from '../base/times';
+import { Busy, useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { programsWithStarts } from './programs';
@@ -23,14 +24,14 @@ interface Props {
     received: Record<ScoreDiscipline, number>; // another number: the organiser's site has sent results
     reconciling: boolean;
     visible: boolean;
-    saving: boolean;
     choice: ProgramChoice;
     onChoose: (programId: string) => void;
 }
 
 // A section that works on one program at a time. The editors of the programs opened before stay as they were left.
 export function ProgramSection(props: Props) {
-    const { id, Editor, roster, mode, received, reconciling, visible, saving, choice, onChoose } = props;
+    const { id, Editor, roster, mode, received, reconciling, visible, choice, onChoose } = props;
+    const busy = useBusy();
     const wording = wordings[id];
     const programs = programsWithStarts(roster);
     if (programs.length === 0) {
@@ -44,11 +45,7 @@ export function ProgramSection(props: Props) {
         <>
             <label className="desktop-event-program">
                 {wording.choice}
-                <select
-                    value={choice.current ?? ''}
-                    disabled={saving}
-                    onChange={(event) => onChoose(event.target.value)}
-                >
+                <select value={choice.current ?? ''} disabled={busy} onChange={(event) => onChoose(event.target.value)}>
                     <option value="" disabled>
                         Выберите программу
                     </option>
@@ -64,17 +61,19 @@ export function ProgramSection(props: Props) {
                 const shown = visible && id === choice.current;
                 return (
                     program && (
-                        <KeptEditor
-                            key={id}
-                            Editor={Editor}
-                            roster={roster}
-                            program={program}
-                            mode={mode}
-                            cloudScoreRevision={received[program.discipline === 'dressage' ? 'dressage' : 'jumping']}
-                            reconciling={reconciling}
-                            visible={shown}
-                            saving={shown && saving}
-                        />
+                        <Busy key={id} value={shown && busy}>
+                            <KeptEditor
+                                Editor={Editor}
+                                roster={roster}
+                                program={program}
+                                mode={mode}
+                                cloudScoreRevision={
+                                    received[program.discipline === 'dressage' ? 'dressage' : 'jumping']
+                                }
+                                reconciling={reconciling}
+                                visible={shown}
+                            />
+                        </Busy>
                     )
                 );
             })}

@@ -1,10 +1,11 @@
 import { memo } from 'react';
 import { formatDay } from '../base/times';
+import { useBusy } from '../client/busy';
 import type { DrawItem, DrawLanConfirmed, RosterEntry, RosterProgram, RosterStart } from '../client/records';
 import { hasRules } from './programs';
 import type { PageProps } from './pages';
 
-interface Props extends Pick<PageProps, 'mode' | 'saving' | 'onOpen'> {
+interface Props extends Pick<PageProps, 'mode' | 'onOpen'> {
     program: RosterProgram;
     entries: RosterEntry[];
     confirmed?: DrawLanConfirmed; // by the coordinator
@@ -13,7 +14,8 @@ interface Props extends Pick<PageProps, 'mode' | 'saving' | 'onOpen'> {
 }
 
 export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
-    const { program, entries, confirmed, confirmedStarts, formatTime, mode, saving, onOpen } = props;
+    const { program, entries, confirmed, confirmedStarts, formatTime, mode, onOpen } = props;
+    const busy = useBusy();
     const titleId = `program-${program.id}`;
     const classNames = new Map(program.classes.map(({ id, name }) => [id, name]));
     const starts = new Map((confirmedStarts ?? program.draw?.items)?.map((start) => [start.performanceId, start]));
@@ -40,7 +42,7 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
                         <button
                             type="button"
                             className="button-secondary"
-                            disabled={saving}
+                            disabled={busy}
                             onClick={() => onOpen('draw', program.id)}
                         >
                             {mode === 'handoff' ? 'Стартовые листы' : 'Жеребьёвка и стартовые листы'}
@@ -48,7 +50,7 @@ export const RosterProgramCard = memo(function RosterProgramCard(props: Props) {
                         <button
                             type="button"
                             className="button-secondary"
-                            disabled={saving}
+                            disabled={busy}
                             onClick={() => onOpen('results', program.id)}
                         >
                             {mode === 'handoff' ? 'Сохранённые результаты' : 'Ввод результатов'}

@@ -1,12 +1,14 @@
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { hoursAndMinutes, instantFormatter, unknownTime } from '../base/times';
+import { useBusy } from '../client/busy';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import type { DrawLanConfirmed, RosterEntry } from '../client/records';
 import type { PageProps } from './pages';
 import { RosterProgramCard } from './RosterProgramCard';
 import { prepareSearch } from './search';
 
-export function RosterSection({ roster, mode, saving, onOpen, keptSearch }: PageProps) {
+export function RosterSection({ roster, mode, onOpen, keptSearch }: PageProps) {
+    const busy = useBusy();
     const { confirmed } = useConfirmedStarts();
     const fitting = useMemo(
         () => [...confirmed.values()].filter((list) => namesOnlyOwnPairs(list, roster.entries)),
@@ -37,7 +39,7 @@ export function RosterSection({ roster, mode, saving, onOpen, keptSearch }: Page
                     <button
                         type="button"
                         className="button-secondary"
-                        disabled={saving}
+                        disabled={busy}
                         onClick={() => onOpen('compare')}
                     >
                         Сравнить с другой выгрузкой
@@ -55,7 +57,7 @@ export function RosterSection({ roster, mode, saving, onOpen, keptSearch }: Page
                             type="search"
                             placeholder="Программа, спортсмен, лошадь или команда"
                             value={text}
-                            disabled={saving}
+                            disabled={busy}
                             onChange={(event) => change(event.target.value)}
                         />
                     </label>
@@ -87,7 +89,6 @@ export function RosterSection({ roster, mode, saving, onOpen, keptSearch }: Page
                     confirmedStarts={fitting.find(({ programId }) => programId === program.id)?.list.items}
                     formatTime={formatTime}
                     mode={mode}
-                    saving={saving}
                     onOpen={onOpen}
                 />
             ))}

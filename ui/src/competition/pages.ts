@@ -14,7 +14,6 @@ export type AccessMode = 'local' | ManagedAccessStatus['mode'];
 export interface PageProps {
     roster: Roster;
     mode: AccessMode;
-    saving: boolean; // an action of a page runs: leaving is not possible, and other actions wait
     // Shows another section, for one program where that section works on programs.
     onOpen: (section: SectionId, programId?: string) => void;
     keptSearch: RefObject<string>; // the roster's search stays while another section is shown
@@ -30,5 +29,4 @@ export interface EditorProps {
     visible: boolean;
     cloudScoreRevision?: number; // another one: the organiser's site has sent results
     reconciling?: boolean; // the operator waits for an exchange with the site
-    saving: boolean; // as above
 }

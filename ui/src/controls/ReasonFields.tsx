@@ -1,8 +1,9 @@
 import type { ReactNode } from 'react';
+import { useBusy } from '../client/busy';
 
 interface Props {
     legend: string;
-    disabled: boolean;
+    disabled?: boolean;
     reasonLabel: string;
     reason: string;
     onReasonChange: (reason: string) => void;
@@ -14,7 +15,7 @@ interface Props {
 
 // Whoever replaces a start order that is in force says why, and confirms it.
 export const ReasonFields = (props: Props) => (
-    <fieldset className="draw-controls" disabled={props.disabled}>
+    <fieldset className="draw-controls" disabled={useBusy() || props.disabled}>
         <legend>{props.legend}</legend>
         <label>
             {props.reasonLabel}

@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { parseCount } from '../base/decimals';
+import { useBusy } from '../client/busy';
 import type { Action } from '../client/useAction';
 
 interface Props extends Omit<ComponentProps<'input'>, 'id'> {
@@ -19,6 +20,7 @@ export const RevisionInput = ({ id, action, newest, typed, onType, ...input }: P
         max={newest}
         step={1}
         required
+        disabled={useBusy()}
         value={typed ?? newest}
         onChange={(event) => onType(event.target.value)}
         {...input}

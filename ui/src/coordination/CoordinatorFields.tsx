@@ -1,13 +1,13 @@
+import { useBusy } from '../client/busy';
+import { useWorkspaceInvoker } from '../client/workspace';
 import { AddressInput } from '../controls/AddressInput';
 import type { Coordination } from './useCoordination';
-import { useWorkspaceInvoker } from '../client/workspace';
 
 interface Props {
     id: string;
     coordination: Coordination;
     ownAddress: string;
     onTypeAddress: (address: string) => void;
-    disabled: boolean;
     startDisabled: boolean;
     onRefresh: () => Promise<number>;
     leadToCoordinator: () => void;
@@ -23,9 +23,10 @@ const states = {
 
 // The coordinator on this computer: running, or what it takes to start it.
 export function CoordinatorFields(props: Props) {
-    const { id, coordination, ownAddress, onTypeAddress, disabled, startDisabled, onRefresh } = props;
+    const { id, coordination, ownAddress, onTypeAddress, startDisabled, onRefresh } = props;
     const { leadToCoordinator, onContinue } = props;
     const { role, roles, run, change } = coordination;
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const hintId = `${id}hint`;
     const address = ownAddress.trim();
@@ -59,7 +60,7 @@ export function CoordinatorFields(props: Props) {
 
     const isReserve = coordinator?.mode === 'relay';
     return (
-        <fieldset id={id} disabled={disabled}>
+        <fieldset id={id} disabled={busy}>
             <legend>Координатор стартов на этом компьютере</legend>
             {coordinator ? (
                 <div className="draw-controls">

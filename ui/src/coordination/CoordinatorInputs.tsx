@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { isAccessCode } from '../base/codes';
+import { useBusy } from '../client/busy';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
 import type { Coordinator } from './ConfirmedStarts';
@@ -8,12 +9,11 @@ interface Props {
     labels: { address: string; code: string };
     typed: Coordinator;
     onType: (typed: Coordinator) => void;
-    disabled?: boolean;
     addressRef?: Ref<HTMLInputElement>;
 }
 
 // Asks for another computer of the office: where it is reached, and the code that lets this one in.
-export const CoordinatorInputs = ({ labels, typed, onType, disabled, addressRef }: Props) => (
+export const CoordinatorInputs = ({ labels, typed, onType, addressRef }: Props) => (
     <>
         <label>
             {labels.address}
@@ -21,7 +21,7 @@ export const CoordinatorInputs = ({ labels, typed, onType, disabled, addressRef 
                 ref={addressRef}
                 placeholder="192.168.1.20"
                 required
-                disabled={disabled}
+                disabled={useBusy()}
                 value={typed.address}
                 onChange={(event) => onType({ ...typed, address: event.target.value })}
             />
@@ -31,7 +31,7 @@ export const CoordinatorInputs = ({ labels, typed, onType, disabled, addressRef 
             <CodeInput
                 minLength={22}
                 maxLength={22}
-                disabled={disabled}
+                disabled={useBusy()}
                 value={typed.code}
                 onChange={(event) => onType({ ...typed, code: event.target.value })}
             />

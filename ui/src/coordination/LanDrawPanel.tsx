@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { Busy, useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { Alert } from '../controls/Alert';
@@ -21,13 +22,12 @@ interface Props {
     rows: DrawRow[];
     newest: number; // the latest saved revision, or 0 when there is none to offer
     visible: boolean;
-    disabled: boolean;
     onRefresh: () => Promise<number>; // reads the saved start list anew, and answers its revision
 }
 
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
-    const { role, roster, program, rows, newest, visible, disabled, onRefresh } = props;
+    const { role, roster, program, rows, newest, visible, onRefresh } = props;
     const isManaged = role.commands === 'managed';
     const receiving = useConfirmedStarts();
     const coordination = useCoordination(role, visible);
@@ -80,7 +80,7 @@ export function LanDrawPanel(props: Props) {
         else focusLater(() => document.getElementById(reserveId)?.querySelector('input'));
     }
 
-    const busy = disabled || action.busy;
+    const busy = useBusy();
     const own = coordinator?.mode === 'protected' || coordinator?.mode === 'promoted' ? coordinator : null;
     return (
         <details
@@ -96,22 +96,21 @@ export function LanDrawPanel(props: Props) {
                             ? 'Подготовьте общий состав по приглашению из раздела «Обмен». Ведущий выдаёт адрес и код координатора.'
                             : 'Откройте одинаковый пакет состава на обоих компьютерах. Ведущий выдаёт адрес и код. На втором компьютере выберите сохранённую редакцию и сверьте её с порядком ведущего.'}
                     </p>
-                    {role.mayCoordinate && (
-                        <CoordinatorFields
-                            id={coordinatorId}
-                            coordination={coordination}
-                            ownAddress={ownAddress}
-                            onTypeAddress={setOwnAddress}
-                            disabled={busy || !roles || failed}
-                            startDisabled={isReviewing && proposal.sentReason === null}
-                            onRefresh={onRefresh}
-                            leadToCoordinator={leadToCoordinator}
-                            onContinue={continueWithReserve}
-                        />
-                    )}
-                    {roles && !isManaged && (
-                        <ReservePanel id={reserveId} roles={roles} reserve={reserve} disabled={busy || failed} />
-                    )}
+                    <Busy value={busy || !roles || failed}>
+                        {role.mayCoordinate && (
+                            <CoordinatorFields
+                                id={coordinatorId}
+                                coordination={coordination}
+                                ownAddress={ownAddress}
+                                onTypeAddress={setOwnAddress}
+                                startDisabled={isReviewing && proposal.sentReason === null}
+                                onRefresh={onRefresh}
+                                leadToCoordinator={leadToCoordinator}
+                                onContinue={continueWithReserve}
+                            />
+                        )}
+                        {roles && !isManaged && <ReservePanel id={reserveId} roles={roles} reserve={reserve} />}
+                    </Busy>
                     {role.mayCoordinate && !roles && !failed && <p role="status">Проверяем координатор…</p>}
                     {failed && (
                         <div>
@@ -122,20 +121,12 @@ export function LanDrawPanel(props: Props) {
                         </div>
                     )}
                     {role.mayFollow && !proposal.review && (!coordinator || own) && (
-                        <ProposalForm
-                            id={proposalId}
-                            proposal={proposal}
-                            newest={newest}
-                            own={own}
-                            action={action}
-                            disabled={busy}
-                        />
+                        <ProposalForm id={proposalId} proposal={proposal} newest={newest} own={own} action={action} />
                     )}
                     {proposal.review && (
                         <ReviewForm
                             {...{ roster, program, rows, proposal, coordination, visible }}
                             review={proposal.review}
-                            disabled={busy}
                         />
                     )}
                 </div>

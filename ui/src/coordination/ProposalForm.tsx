@@ -1,4 +1,5 @@
 import { useId } from 'react';
+import { useBusy } from '../client/busy';
 import type { Action } from '../client/useAction';
 import { readRevision, RevisionInput } from '../controls/RevisionInput';
 import type { Coordinator } from './ConfirmedStarts';
@@ -11,11 +12,11 @@ interface Props {
     newest: number; // the latest start list saved on this computer
     own: Coordinator | null; // the one on this computer, when it takes orders
     action: Action;
-    disabled: boolean;
 }
 
 // Chooses a saved start list, and the coordinator to which it is offered.
-export function ProposalForm({ id, proposal, newest, own, action, disabled }: Props) {
+export function ProposalForm({ id, proposal, newest, own, action }: Props) {
+    const busy = useBusy();
     const { target, setTarget, chosen, setChosen, compare } = proposal;
     const choice = { id: useId(), action, newest, typed: chosen };
     if (newest === 0) return <p>Сохраните стартовый лист, чтобы предложить его координатору.</p>;
@@ -34,7 +35,7 @@ export function ProposalForm({ id, proposal, newest, own, action, disabled }: Pr
                 submit();
             }}
         >
-            <fieldset className="draw-controls" id={id} disabled={disabled}>
+            <fieldset className="draw-controls" id={id} disabled={busy}>
                 <legend>Передать локальную редакцию</legend>
                 {!own && (
                     <CoordinatorInputs

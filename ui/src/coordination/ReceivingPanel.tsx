@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { useBusy } from '../client/busy';
 import { Alert } from '../controls/Alert';
 import { useConfirmedStarts } from './ConfirmedStarts';
 import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
@@ -13,7 +14,8 @@ const statuses = {
 };
 
 // Connects this computer to the coordinator, whose confirmed start lists it then shows.
-export function ReceivingPanel({ disabled }: { disabled: boolean }) {
+export function ReceivingPanel() {
+    const busy = useBusy();
     const { status, cacheFailed, connection, connect, stop } = useConfirmedStarts();
     const [openAtFirst] = useState(connection !== null);
     const [typed, setTyped] = useState({ address: connection?.address ?? '', code: '' });
@@ -42,18 +44,17 @@ export function ReceivingPanel({ disabled }: { disabled: boolean }) {
                         labels={{ address: 'IPv4-адрес координатора стартов', code: 'Код допуска координатора' }}
                         typed={typed}
                         onType={setTyped}
-                        disabled={disabled}
                         addressRef={addressInput}
                     />
                     <div className="draw-actions">
-                        <button disabled={disabled || !isComplete(coordinator)}>
+                        <button disabled={busy || !isComplete(coordinator)}>
                             {connection ? 'Обновить подключение' : 'Подключить получение'}
                         </button>
                         {connection && (
                             <button
                                 type="button"
                                 className="button-secondary"
-                                disabled={disabled}
+                                disabled={busy}
                                 onClick={() => {
                                     forgetCode();
                                     stop();

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
@@ -17,11 +18,11 @@ interface Props {
     review: Review;
     coordination: Coordination;
     visible: boolean;
-    disabled: boolean;
 }
 
 // Both orders side by side: the coordinator's own, and the one that would take its place.
-export function ReviewForm({ roster, program, rows, proposal, review, coordination, visible, disabled }: Props) {
+export function ReviewForm({ roster, program, rows, proposal, review, coordination, visible }: Props) {
+    const busy = useBusy();
     const { sentReason, reason, setReason, agreed, setAgreed, recipient, compare, confirm, release, close } = proposal;
     const { action } = coordination;
     const secondsLeft = useSecondsLeft(review.deadline, visible);
@@ -68,7 +69,7 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                         <p>{secondsLeft > 0 ? `До окончания сверки — ${secondsLeft} с.` : 'Срок сверки истёк.'}</p>
                         <ReasonFields
                             legend="Подтверждение передачи"
-                            disabled={disabled || secondsLeft === 0}
+                            disabled={secondsLeft === 0}
                             reasonLabel="Причина изменения порядка на координаторе"
                             reason={reason}
                             onReasonChange={setReason}
@@ -85,7 +86,7 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                                 <button
                                     type="button"
                                     className="button-secondary"
-                                    disabled={disabled}
+                                    disabled={busy}
                                     onClick={() => compare(review)}
                                 >
                                     Запросить новую сверку
@@ -94,13 +95,13 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                             <button
                                 type="button"
                                 className="button-secondary"
-                                disabled={disabled}
+                                disabled={busy}
                                 onClick={() => release(review)}
                             >
                                 Освободить сверку
                             </button>
                             {mayGiveUp && (
-                                <button type="button" className="button-secondary" disabled={disabled} onClick={goBack}>
+                                <button type="button" className="button-secondary" disabled={busy} onClick={goBack}>
                                     Вернуться к выбору редакции
                                 </button>
                             )}
@@ -111,7 +112,6 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                         proposal={proposal}
                         review={review}
                         coordination={coordination}
-                        disabled={disabled}
                         reachable={reachable}
                     />
                 )}
@@ -120,12 +120,13 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
     );
 }
 
-interface AwaitedAnswerProps extends Pick<Props, 'proposal' | 'review' | 'coordination' | 'disabled'> {
+interface AwaitedAnswerProps extends Pick<Props, 'proposal' | 'review' | 'coordination'> {
     reachable: boolean;
 }
 
 // The coordinator may have saved the order or not. Only it can tell, and it may be on another computer by now.
-function AwaitedAnswer({ proposal, review, coordination: { action }, disabled, reachable }: AwaitedAnswerProps) {
+function AwaitedAnswer({ proposal, review, coordination: { action }, reachable }: AwaitedAnswerProps) {
+    const busy = useBusy();
     const { sentReason, renewed, setRenewed, newAddressId } = proposal;
     return (
         <>
@@ -135,7 +136,7 @@ function AwaitedAnswer({ proposal, review, coordination: { action }, disabled, r
                 </p>
             )}
             <p>Причина подтверждения · {sentReason}</p>
-            <fieldset className="draw-controls" disabled={disabled}>
+            <fieldset className="draw-controls" disabled={busy}>
                 <legend>Подключение к координатору</legend>
                 <label>
                     Новый IPv4-адрес при смене координатора

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
+import { Busy, useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
@@ -56,7 +57,7 @@ interface Props extends EditorProps {
     saved: ProgramDraw;
 }
 
-function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: Props) {
+function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const invoke = useWorkspaceInvoker();
     const programId = program.id;
     const { timezone } = roster.competition;
@@ -78,7 +79,7 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
     const gapsFixed = manualOrder !== null && saved.settings !== null;
     const { riderGap, horseGap } = gapsFixed ? savedTexts : ownTexts;
     const texts = { ...ownTexts, riderGap, horseGap };
-    const busy = saving || previewAction.busy || draw.loading;
+    const busy = useBusy() || previewAction.busy || draw.loading;
 
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
@@ -134,9 +135,9 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
     const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
     const newest = isComplete ? saved.revision : 0;
     const known = { roster, program, rows: saved.rows, revision: saved.revision };
-    const lists = <StartListDocument {...known} list={saved.current} printDisabled={saving} printTarget={!exporting} />;
+    const lists = <StartListDocument {...known} list={saved.current} printTarget={!exporting} />;
     return (
-        <>
+        <Busy value={busy}>
             {exporting && (
                 <ReportsPage
                     roster={roster}
@@ -180,11 +181,10 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                         rows={saved.rows}
                         newest={newest}
                         visible={visible && !exporting}
-                        disabled={busy}
                     />
                 )}
                 {mode !== 'working' && newest > 0 && (
-                    <TransferFileForm key={newest} programId={program.id} newest={newest} disabled={busy} />
+                    <TransferFileForm key={newest} programId={program.id} newest={newest} />
                 )}
                 {role && (role.mayCoordinate || role.mayFollow) && (
                     <LanDrawPanel
@@ -194,7 +194,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                         rows={saved.rows}
                         newest={newest}
                         visible={visible && !exporting}
-                        disabled={busy}
                         onRefresh={refresh}
                     />
                 )}
@@ -214,7 +213,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                         setManualOrder(order);
                     }}
                     knownList={preview?.list ?? saved.current}
-                    disabled={busy}
                     submitId={prepareId}
                     status={previewAction.status}
                     onSubmit={prepare}
@@ -227,7 +225,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                         <StartListDocument {...known} list={preview.list} mode="preview" />
                         <SaveForm
                             replaces={saved.current !== null}
-                            disabled={busy}
                             action={saveAction}
                             onSubmit={(reason, replaceConfirmed) => save(preview, reason, replaceConfirmed)}
                             onCancel={() => {
@@ -239,6 +236,6 @@ function DrawWorkspace({ roster, program, mode, visible, saving, draw, saved }: 
                 )}
                 {!saved.current && lists}
             </section>
-        </>
+        </Busy>
     );
 }

@@ -1,4 +1,5 @@
 import { flushSync } from 'react-dom';
+import { useBusy } from '../client/busy';
 import type { DrawRow, RosterEntry } from '../client/records';
 import { pairLabel, usePairs } from './usePairs';
 
@@ -7,11 +8,10 @@ interface Props {
     onChange: (order: string[]) => void;
     rows: DrawRow[];
     entries: RosterEntry[];
-    disabled: boolean;
 }
 
 // A start order that the secretary sets by moving one start at a time.
-export function ManualOrder({ order, onChange, rows, entries, disabled }: Props) {
+export function ManualOrder({ order, onChange, rows, entries }: Props) {
     const entriesOf = usePairs(entries, rows);
 
     function swap(button: HTMLElement, place: number, other: number) {
@@ -26,7 +26,7 @@ export function ManualOrder({ order, onChange, rows, entries, disabled }: Props)
     }
 
     return (
-        <fieldset className="draw-reorder" disabled={disabled}>
+        <fieldset className="draw-reorder" disabled={useBusy()}>
             <legend>Ручной порядок</legend>
             <ol>
                 {order.map((performanceId, i) => (

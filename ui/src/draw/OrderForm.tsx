@@ -1,5 +1,6 @@
 import { useRef, type ReactNode } from 'react';
 import { formatTimezone } from '../base/times';
+import { useBusy } from '../client/busy';
 import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
 import { ManualOrder } from './ManualOrder';
@@ -15,7 +16,6 @@ interface Props {
     manualOrder: string[] | null; // null: the program draws
     onManualOrderChange: (order: string[] | null) => void;
     knownList: DrawList | null; // where an order set by hand begins
-    disabled: boolean;
     submitId: string;
     status?: string; // of the preview that is being made
     onSubmit: () => void;
@@ -26,7 +26,7 @@ interface Props {
 export function OrderForm(props: Props) {
     const { roster, program, rows, texts, onType, gapsFixed, manualOrder, onManualOrderChange } = props;
     const { knownList, submitId, status, onSubmit, children } = props;
-    const disabled = props.disabled || rows.length === 0;
+    const disabled = useBusy() || rows.length === 0;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
     const focusFirst = (selector: string) => focusLater(() => form.current?.querySelector(selector));
@@ -129,13 +129,7 @@ export function OrderForm(props: Props) {
                 </fieldset>
             )}
             {manualOrder && (
-                <ManualOrder
-                    order={manualOrder}
-                    onChange={onManualOrderChange}
-                    rows={rows}
-                    entries={roster.entries}
-                    disabled={disabled}
-                />
+                <ManualOrder order={manualOrder} onChange={onManualOrderChange} rows={rows} entries={roster.entries} />
             )}
             {children}
             <div className="draw-actions">

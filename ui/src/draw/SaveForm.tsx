@@ -1,17 +1,18 @@
 import { useState } from 'react';
+import { useBusy } from '../client/busy';
 import { ActionProblem, type Action } from '../client/useAction';
 import { ReasonFields } from '../controls/ReasonFields';
 
 interface Props {
     replaces: boolean; // a start list is in force already
-    disabled: boolean;
     action: Action;
     onSubmit: (reason: string | null, replaceConfirmed: boolean) => void;
     onCancel: () => void;
 }
 
 // Saves the previewed order. The reason and the confirmation are for this preview alone, so they go with the form.
-export function SaveForm({ replaces, disabled, action, onSubmit, onCancel }: Props) {
+export function SaveForm({ replaces, action, onSubmit, onCancel }: Props) {
+    const busy = useBusy();
     const [typedReason, setTypedReason] = useState('');
     const reason = typedReason.trim() || null;
     const [confirmed, setConfirmed] = useState(false);
@@ -26,7 +27,6 @@ export function SaveForm({ replaces, disabled, action, onSubmit, onCancel }: Pro
             {replaces && (
                 <ReasonFields
                     legend="Замена действующего стартового листа"
-                    disabled={disabled}
                     reasonLabel="Причина новой редакции"
                     reason={typedReason}
                     onReasonChange={setTypedReason}
@@ -37,10 +37,10 @@ export function SaveForm({ replaces, disabled, action, onSubmit, onCancel }: Pro
             )}
             <ActionProblem action={action} />
             <div className="draw-actions">
-                <button disabled={disabled || (replaces && !(reason && confirmed))}>
+                <button disabled={busy || (replaces && !(reason && confirmed))}>
                     {action.status ?? 'Сохранить редакцию'}
                 </button>
-                <button type="button" className="button-secondary" disabled={disabled} onClick={onCancel}>
+                <button type="button" className="button-secondary" disabled={busy} onClick={onCancel}>
                     Отменить предпросмотр
                 </button>
             </div>

@@ -1,4 +1,5 @@
 import { memo, useId, useState } from 'react';
+import { useBusy } from '../client/busy';
 import type { DrawList } from '../client/records';
 import { MasterList } from './MasterList';
 import { findMissingStarts } from './orderTexts';
@@ -7,15 +8,15 @@ import './lists.css';
 
 interface Props extends Omit<StartListProps, 'list'> {
     list: DrawList | null;
-    printDisabled?: boolean;
     printTarget?: boolean;
 }
 
 // A start list as a document for the screen and for paper.
 export const StartListDocument = memo(function StartListDocument(props: Props) {
-    const { roster, program, rows, list, revision, mode = 'saved', printDisabled = false, printTarget = true } = props;
+    const { roster, program, rows, list, revision, mode = 'saved', printTarget = true } = props;
     const [masterChosen, setMasterChosen] = useState(false);
     const titleId = useId();
+    const busy = useBusy();
     if (mode !== 'saved' && !list) return null;
 
     const shown = masterChosen ? null : list;
@@ -47,7 +48,7 @@ export const StartListDocument = memo(function StartListDocument(props: Props) {
                     <button
                         type="button"
                         className="button-secondary"
-                        disabled={printDisabled || !isComplete}
+                        disabled={busy || !isComplete}
                         onClick={() => window.print()}
                     >
                         Печать

@@ -1,4 +1,5 @@
 import { useId, useState } from 'react';
+import { useBusy } from '../client/busy';
 import type { SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
@@ -7,11 +8,11 @@ import { readRevision, RevisionInput } from '../controls/RevisionInput';
 interface Props {
     programId: string;
     newest: number; // the latest saved revision
-    disabled: boolean;
 }
 
 // Writes a saved revision to a file that the organiser's web site takes.
-export function TransferFileForm({ programId, newest, disabled }: Props) {
+export function TransferFileForm({ programId, newest }: Props) {
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
     const [typed, setTyped] = useState<string | null>(null);
@@ -46,7 +47,6 @@ export function TransferFileForm({ programId, newest, disabled }: Props) {
                 Сохранённая редакция
                 <RevisionInput
                     {...choice}
-                    disabled={disabled}
                     onType={(text) => {
                         setTyped(text);
                         setFile(null);
@@ -56,7 +56,7 @@ export function TransferFileForm({ programId, newest, disabled }: Props) {
             <ActionStatus action={action} />
             <ActionProblem action={action} />
             <div className="draw-actions">
-                <button className="button-secondary" disabled={disabled}>
+                <button className="button-secondary" disabled={busy}>
                     Сохранить файл передачи
                 </button>
             </div>
@@ -67,7 +67,7 @@ export function TransferFileForm({ programId, newest, disabled }: Props) {
                         <button
                             type="button"
                             className="button-secondary"
-                            disabled={disabled}
+                            disabled={busy}
                             onClick={() =>
                                 void action.run(
                                     {

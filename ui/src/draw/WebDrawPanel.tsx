@@ -1,4 +1,5 @@
 import { useCallback, useId, useState } from 'react';
+import { useBusy } from '../client/busy';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
 import { ActionNotice, ActionProblem } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
@@ -16,7 +17,6 @@ interface Props {
     rows: DrawRow[];
     newest: number; // the latest saved revision, or 0 when there is none to send
     visible: boolean;
-    disabled: boolean;
 }
 
 const actions = {
@@ -30,7 +30,7 @@ const actions = {
 };
 
 // The start order of a program as the organiser's site has it, and the way of a saved order there.
-export function WebDrawPanel({ roster, programId, rows, newest, visible, disabled }: Props) {
+export function WebDrawPanel({ roster, programId, rows, newest, visible }: Props) {
     const invoke = useWorkspaceInvoker();
     const read = useCallback(() => invoke('get_managed_web_draw_cache', { programId }), [invoke, programId]);
     const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
@@ -45,7 +45,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
     // Where the user goes on: much may have come or gone above it.
     const leadTo = (id: string) => focusLater(() => document.getElementById(id) ?? document.getElementById(titleId));
 
-    const busy = disabled || action.busy;
+    const busy = useBusy();
     const statusOf = (name: keyof typeof actions) =>
         action.status === actions[name].status ? action.status : undefined;
     const list = {
@@ -94,7 +94,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
             {stored.failure && (
                 <>
                     <Alert>{stored.failure.text}</Alert>
-                    <button type="button" className="button-secondary" disabled={disabled} onClick={stored.reload}>
+                    <button type="button" className="button-secondary" disabled={busy} onClick={stored.reload}>
                         Повторить чтение сохранённого списка
                     </button>
                 </>
@@ -131,7 +131,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             <p>Сохранённая локальная редакция {newest}</p>
                             <label>
                                 Сохранённая редакция
-                                <RevisionInput {...choice} disabled={busy} onType={setTypedRevision} />
+                                <RevisionInput {...choice} onType={setTypedRevision} />
                             </label>
                             <button disabled={busy}>{statusOf('preview') ?? 'Проверить отправку стартов'}</button>
                         </form>
@@ -141,7 +141,6 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible, disable
                             id={reviewId}
                             review={view.review}
                             {...list}
-                            disabled={busy}
                             confirming={statusOf('confirm')}
                             releasing={statusOf('release')}
                             onConfirm={(attempt) => void confirm(view, attempt)}

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useBusy } from '../client/busy';
 import type { WebDrawAttempt, WebDrawReview } from '../client/records';
 import { useWebTimes, WebStartList } from './WebStartList';
 
@@ -7,7 +8,6 @@ interface Props {
     review: WebDrawReview;
     labelOf: (performanceId: string) => string;
     timezone: string;
-    disabled: boolean;
     confirming?: string; // the status while the decision is on its way
     releasing?: string;
     onConfirm: (attempt: WebDrawAttempt) => void;
@@ -17,7 +17,8 @@ interface Props {
 // What the site would make of a saved start order. A person decides which order it keeps, and says why. A decision that
 // was sent can only be sent again: the site may have it already.
 export function WebReviewForm(props: Props) {
-    const { review, labelOf, timezone, disabled, confirming, releasing, onConfirm, onRelease } = props;
+    const { review, labelOf, timezone, confirming, releasing, onConfirm, onRelease } = props;
+    const busy = useBusy();
     const { attempt, conflict, canSendDesktop } = review;
     const [chosen, setChosen] = useState<WebDrawAttempt['decision'] | null>(null);
     const [typedReason, setTypedReason] = useState('');
@@ -26,7 +27,7 @@ export function WebReviewForm(props: Props) {
     const decision = attempt?.decision ?? (conflict ? chosen : 'desktop');
     const reason = attempt?.reason ?? typedReason.trim();
     const refused = !attempt && !canSendDesktop;
-    const mayConfirm = !disabled && reason !== '' && decision !== null && !(refused && decision === 'desktop');
+    const mayConfirm = !busy && reason !== '' && decision !== null && !(refused && decision === 'desktop');
     const choices = [
         ['desktop', 'Отправить локальную редакцию', refused],
         ['web', 'Оставить редакцию сайта', false],
@@ -50,7 +51,7 @@ export function WebReviewForm(props: Props) {
             {conflict && (
                 <>
                     <p>Порядок или время стартов на сайте отличаются. Выберите редакцию для сайта.</p>
-                    <fieldset className="draw-controls" disabled={disabled || attempt !== null}>
+                    <fieldset className="draw-controls" disabled={busy || attempt !== null}>
                         <legend>Редакция для сайта</legend>
                         {choices.map(([value, label, impossible]) => (
                             <label className="draw-confirmation" key={value}>
@@ -78,14 +79,14 @@ export function WebReviewForm(props: Props) {
             <p className="muted">
                 Время подтверждения до {formatTime(review.expiresAt)}. Локальные редакции сохранятся.
             </p>
-            {attempt && !disabled && <p role="status">Можно повторить отправку с тем же решением.</p>}
+            {attempt && !busy && <p role="status">Можно повторить отправку с тем же решением.</p>}
             <label>
                 Причина решения
                 <textarea
                     rows={2}
                     maxLength={2000}
                     required
-                    disabled={disabled || attempt !== null}
+                    disabled={busy || attempt !== null}
                     value={attempt?.reason ?? typedReason}
                     onChange={(event) => setTypedReason(event.target.value)}
                 />
@@ -95,7 +96,7 @@ export function WebReviewForm(props: Props) {
                     {confirming ?? (attempt ? 'Повторить отправку решения' : 'Подтвердить решение на сайте')}
                 </button>
                 {!attempt && (
-                    <button type="button" className="button-secondary" disabled={disabled} onClick={onRelease}>
+                    <button type="button" className="button-secondary" disabled={busy} onClick={onRelease}>
                         {releasing ?? 'Отменить предпросмотр отправки'}
                     </button>
                 )}

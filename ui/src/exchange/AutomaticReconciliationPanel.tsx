@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatMoment } from '../base/times';
+import { useBusy } from '../client/busy';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import {
@@ -12,7 +13,6 @@ import {
 
 interface Props {
     disciplines: ScoreDiscipline[]; // the same array as long as they are the same
-    blocked: boolean;
     timezone: string;
     onReceived: (discipline: ScoreDiscipline) => void;
 }
@@ -37,12 +37,13 @@ const reasons: Record<string, string> = {
 };
 
 // Switches on and off that the open copy on loan exchanges its results by itself.
-export function AutomaticReconciliationPanel({ disciplines, blocked, timezone, onReceived }: Props) {
+export function AutomaticReconciliationPanel({ disciplines, timezone, onReceived }: Props) {
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const [state, setState] = useState(idle);
-    const latest = useRef({ blocked, onReceived });
+    const latest = useRef({ busy, onReceived });
     useEffect(() => {
-        latest.current = { blocked, onReceived };
+        latest.current = { busy, onReceived };
     });
     const scheduler = useRef<ReconciliationScheduler>(null);
 
@@ -50,7 +51,7 @@ export function AutomaticReconciliationPanel({ disciplines, blocked, timezone, o
         const created = new ReconciliationScheduler({
             disciplines,
             exchange: (discipline) => invoke('exchange_managed_scores_automatically', { discipline }),
-            isBlocked: () => latest.current.blocked,
+            isBlocked: () => latest.current.busy,
             onReceived: (discipline) => latest.current.onReceived(discipline),
             onChange: setState,
         });

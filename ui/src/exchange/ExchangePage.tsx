@@ -1,3 +1,4 @@
+import { useBusy } from '../client/busy';
 import { programsWithStarts } from '../competition/programs';
 import type { PageProps } from '../competition/pages';
 import { ReceivingPanel } from '../coordination/ReceivingPanel';
@@ -7,13 +8,14 @@ import { useScoreExchanges } from './ScoreExchange';
 import { ScoreJournal } from './ScoreJournal';
 
 // What goes from computer to computer: the marks here, the protocols of show jumping with the results of their programs.
-export function ExchangePage({ roster, saving, onOpen }: PageProps) {
+export function ExchangePage({ roster, onOpen }: PageProps) {
+    const busy = useBusy();
     const marks = useScoreExchanges();
     const { supported } = useConfirmedStarts();
     const jumping = programsWithStarts(roster).filter((program) => program.discipline === 'show_jumping');
     return (
         <>
-            {supported && <ReceivingPanel disabled={saving} />}
+            {supported && <ReceivingPanel />}
             {jumping.length > 0 && (
                 <section className="card roster-program draw-controls" aria-labelledby="exchange-jumping">
                     <h3 id="exchange-jumping">Протоколы конкура</h3>
@@ -26,7 +28,7 @@ export function ExchangePage({ roster, saving, onOpen }: PageProps) {
                                 key={id}
                                 type="button"
                                 className="button-secondary"
-                                disabled={saving}
+                                disabled={busy}
                                 onClick={() => onOpen('results', id)}
                             >
                                 {name}
@@ -37,8 +39,8 @@ export function ExchangePage({ roster, saving, onOpen }: PageProps) {
             )}
             {marks && (
                 <>
-                    <ExchangePanels kind="score" exchanges={marks} roster={roster} saving={saving} />
-                    <ScoreJournal revision={marks.revision} saving={saving} />
+                    <ExchangePanels kind="score" exchanges={marks} roster={roster} />
+                    <ScoreJournal revision={marks.revision} />
                 </>
             )}
             {!supported && !marks && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}

@@ -1,5 +1,6 @@
 import { useId, useRef, type ReactNode } from 'react';
 import { dayMonthYear, formatTimezone, hoursToSeconds, instantFormatter } from '../base/times';
+import { useBusy } from '../client/busy';
 import { ActionProblem, ActionStatus, type Action } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
 import { Alert } from '../controls/Alert';
@@ -12,7 +13,6 @@ interface Props {
     hint: string;
     partner?: ReactNode; // with whom it runs
     timezone: string;
-    disabled: boolean;
     stop: { label: string; failure: Failure; step: () => Promise<void> };
     children: (action: Action, start: Start) => ReactNode; // the form that starts it
 }
@@ -22,8 +22,9 @@ type Start = (failure: Failure, step: () => Promise<void>) => void;
 
 // An exchange with what it does, and the ways to start and to stop it. Every carrier has this panel.
 export function ExchangePanel(props: Props) {
-    const { exchange, hint, partner, timezone, disabled, stop, children } = props;
+    const { exchange, hint, partner, timezone, stop, children } = props;
     const { title, status, running, startable, text, problem } = exchange;
+    const busy = useBusy();
     const titleId = useId();
     const action = useWorkspaceAction();
     const section = useRef<HTMLElement>(null);
@@ -50,7 +51,7 @@ export function ExchangePanel(props: Props) {
                     <button
                         type="button"
                         className="button-secondary"
-                        disabled={disabled}
+                        disabled={busy}
                         onClick={() => change({ status: 'Останавливаем обмен…', failure: stop.failure }, stop.step)}
                     >
                         {stop.label}

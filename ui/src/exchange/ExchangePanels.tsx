@@ -8,15 +8,14 @@ interface Props {
     kind: ExchangeKind;
     exchanges: Exchanges;
     roster: Roster;
-    saving: boolean;
 }
 
-export function ExchangePanels({ kind, exchanges, roster, saving }: Props) {
-    const common = { timezone: roster.competition.timezone, saving };
+export function ExchangePanels({ kind, exchanges, roster }: Props) {
+    const { timezone } = roster.competition;
     return (
         <>
-            <LanExchangePanel kind={kind} lan={exchanges.lan} {...common} />
-            <WebExchangePanel web={exchanges.web} exportId={roster.exportId} {...common} />
+            <LanExchangePanel kind={kind} lan={exchanges.lan} timezone={timezone} />
+            <WebExchangePanel web={exchanges.web} exportId={roster.exportId} timezone={timezone} />
         </>
     );
 }

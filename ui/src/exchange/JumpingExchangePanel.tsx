@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState, type ChangeEvent } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
+import { useBusy } from '../client/busy';
 import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
@@ -18,7 +19,6 @@ interface Props {
     results: ResultsView;
     isManaged: boolean; // a copy on loan gets its protocols from the site, and they are only compared here
     visible: boolean;
-    saving: boolean;
     entryLabel: (entryId: string | undefined) => string;
     onResults: (results: ResultsView) => void;
 }
@@ -44,7 +44,8 @@ const exchangeFile: FileRule = {
 };
 
 function JumpingExchange(props: Props) {
-    const { programId, roster, results, isManaged, visible, saving, entryLabel, onResults } = props;
+    const { programId, roster, results, isManaged, visible, entryLabel, onResults } = props;
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const exchanges = useExchanges('jumping', visible && !isManaged);
     const arrived = exchanges.revision;
@@ -105,17 +106,17 @@ function JumpingExchange(props: Props) {
         <div className="draw-controls" ref={section}>
             {!isManaged && (
                 <>
-                    <ExchangePanels kind="jumping" exchanges={exchanges} roster={roster} saving={saving} />
+                    <ExchangePanels kind="jumping" exchanges={exchanges} roster={roster} />
                     <p>
                         Откройте один и тот же пакет состава на обоих компьютерах. Передайте зашифрованный файл, затем
                         сверяйте протоколы по программам.
                     </p>
                     <div className="draw-actions">
-                        <button type="button" className="button-secondary" disabled={saving} onClick={save}>
+                        <button type="button" className="button-secondary" disabled={busy} onClick={save}>
                             Сохранить файл обмена
                         </button>
                         {savedFile && (
-                            <button type="button" className="button-secondary" disabled={saving} onClick={openFolder}>
+                            <button type="button" className="button-secondary" disabled={busy} onClick={openFolder}>
                                 Открыть папку обмена
                             </button>
                         )}
@@ -123,7 +124,7 @@ function JumpingExchange(props: Props) {
                     {savedFile && <p role="status">Сохранён файл {savedFile}.</p>}
                     <div>
                         <label htmlFor={`${programId} protocols`}>Импортировать журнал конкура (.tvjump)</label>
-                        <FilePicker id={`${programId} protocols`} accept=".tvjump" disabled={saving} onChange={load} />
+                        <FilePicker id={`${programId} protocols`} accept=".tvjump" disabled={busy} onChange={load} />
                     </div>
                 </>
             )}
@@ -131,7 +132,7 @@ function JumpingExchange(props: Props) {
                 <button
                     type="button"
                     className="button-secondary"
-                    disabled={saving}
+                    disabled={busy}
                     onClick={refresh}
                     ref={refreshButton}
                 >
@@ -150,7 +151,6 @@ function JumpingExchange(props: Props) {
                         label={performance ? entryLabel(performance.entryIds[0]) : 'Выступление'}
                         results={results}
                         current={current ?? null}
-                        disabled={saving}
                         onConfirm={(command, form) => confirm(row.performanceId, command, form)}
                     />
                 );

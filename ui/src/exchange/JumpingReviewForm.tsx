@@ -1,5 +1,6 @@
 import { useState, type FormEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
+import { useBusy } from '../client/busy';
 import type { JumpingSyncConfirm, JumpingSyncRow, ResultsView, SavedResult } from '../client/records';
 import { ProtocolInputSummary } from '../results/ProtocolInputSummary';
 
@@ -8,12 +9,12 @@ interface Props {
     label: string;
     results: ResultsView;
     current: SavedResult | null;
-    disabled: boolean;
     onConfirm: (command: JumpingSyncConfirm, form: HTMLFormElement) => void;
 }
 
 // The protocols of one performance that the computers hold. A person confirms the one that agrees with the paper.
-export function JumpingReviewForm({ row, label, results, current, disabled, onConfirm }: Props) {
+export function JumpingReviewForm({ row, label, results, current, onConfirm }: Props) {
+    const busy = useBusy();
     // A choice was made in one situation. In another one the protocols are compared again, and what is typed stays.
     const situation = `${row.token} ${current?.revision}`;
     const [chosen, setChosen] = useState({ situation, operationId: '' });
@@ -23,7 +24,7 @@ export function JumpingReviewForm({ row, label, results, current, disabled, onCo
 
     function submit(event: FormEvent<HTMLFormElement>) {
         event.preventDefault();
-        if (disabled || !variant || !setup) return;
+        if (busy || !variant || !setup) return;
         const typed = new FormData(event.currentTarget);
         const read = (name: string) => String(typed.get(name)).trim();
         const command = {
@@ -39,7 +40,7 @@ export function JumpingReviewForm({ row, label, results, current, disabled, onCo
 
     return (
         <form className="jumping-review" onSubmit={submit}>
-            <fieldset className="results-fields" disabled={disabled}>
+            <fieldset className="results-fields" disabled={busy}>
                 <legend>
                     {label} · {row.conflicted ? 'Несколько редакций' : 'Сверка протокола'}
                 </legend>

@@ -1,4 +1,5 @@
 import { useId, useState } from 'react';
+import { useBusy } from '../client/busy';
 import { readErrorMessage } from '../client/errors';
 import { AddressInput } from '../controls/AddressInput';
 import { ExchangePanel } from './ExchangePanel';
@@ -9,19 +10,18 @@ interface Props {
     kind: ExchangeKind;
     lan: LanExchange;
     timezone: string;
-    saving: boolean;
 }
 
 const modes = { host: 'Ведущий компьютер', peer: 'Подключиться к ведущему' };
 
 // Joins two computers of the office: one leads, the other connects to it.
-export function LanExchangePanel({ kind, lan, timezone, saving }: Props) {
+export function LanExchangePanel({ kind, lan, timezone }: Props) {
     const [mode, setMode] = useState<keyof typeof modes>('host');
     const [address, setAddress] = useState('');
     const id = useId();
     const addressId = `${id}address`;
     const hintId = `${id}hint`;
-    const disabled = saving || !lan.status;
+    const disabled = useBusy() || !lan.status;
 
     const explain = (rejection: unknown) => ({
         text: readErrorMessage(rejection, 'Не удалось включить обмен. Проверьте адрес и подключение к локальной сети.'),
@@ -43,7 +43,6 @@ export function LanExchangePanel({ kind, lan, timezone, saving }: Props) {
                 </p>
             }
             timezone={timezone}
-            disabled={disabled}
             stop={{
                 label: 'Остановить локальный обмен',
                 failure: 'Не удалось остановить обмен.',

@@ -1,4 +1,5 @@
-import { Fragment, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
+import { Busy, useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { ReceivingPanel } from '../coordination/ReceivingPanel';
@@ -13,7 +14,6 @@ interface Props {
     roster: Roster;
     access: LanAccess;
     visible: boolean;
-    saving: boolean;
     deferred: boolean; // something outside the competition must not be disturbed by an exchange
     pending: ScoreDiscipline | null; // what is exchanged by hand
     onPendingChange: (pending: ScoreDiscipline | null) => void;
@@ -22,7 +22,7 @@ interface Props {
 
 // The exchange of a copy on loan, under the right with which it was lent. It stays, hidden, while another section is shown.
 export function ManagedExchangePage(props: Props) {
-    const { roster, access, visible, saving, deferred, pending, onPendingChange, onReceived } = props;
+    const { roster, access, visible, deferred, pending, onPendingChange, onReceived } = props;
     const { timezone } = roster.competition;
     const { role, supported } = useConfirmedStarts();
     const [revision, setRevision] = useState(0); // another one: marks have arrived
@@ -35,7 +35,7 @@ export function ManagedExchangePage(props: Props) {
         return known.filter(([, isRidden]) => isRidden).map(([discipline]) => discipline);
     }, [roster]);
 
-    const blocked = saving || deferred || pending !== null;
+    const busy = useBusy() || pending !== null;
 
     function receive(discipline: ScoreDiscipline) {
         if (discipline === 'dressage') setRevision((known) => known + 1);
@@ -44,27 +44,23 @@ export function ManagedExchangePage(props: Props) {
 
     return (
         <>
-            <LanAccessPanel access={access} visible={visible} disabled={blocked} />
-            {role?.mayFollow && supported && <ReceivingPanel disabled={saving} />}
-            <AutomaticReconciliationPanel
-                disciplines={disciplines}
-                blocked={blocked}
-                timezone={timezone}
-                onReceived={receive}
-            />
+            <Busy value={busy || deferred}>
+                <LanAccessPanel access={access} visible={visible} />
+            </Busy>
+            {role?.mayFollow && supported && <ReceivingPanel />}
+            <Busy value={busy || deferred}>
+                <AutomaticReconciliationPanel disciplines={disciplines} timezone={timezone} onReceived={receive} />
+            </Busy>
             {disciplines.map((discipline) => (
-                <Fragment key={discipline}>
+                <Busy key={discipline} value={busy}>
                     <ManualReconciliationPanel
                         discipline={discipline}
-                        disabled={saving || (pending !== null && pending !== discipline)}
                         timezone={timezone}
                         onPendingChange={(isPending) => onPendingChange(isPending ? discipline : null)}
                         onCompleted={() => receive(discipline)}
                     />
-                    {discipline === 'dressage' && visible && (
-                        <ScoreJournal isManaged revision={revision} saving={saving || pending !== null} />
-                    )}
-                </Fragment>
+                    {discipline === 'dressage' && visible && <ScoreJournal isManaged revision={revision} />}
+                </Busy>
             ))}
         </>
     );

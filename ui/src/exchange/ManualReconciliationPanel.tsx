@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { formatMoment } from '../base/times';
+import { useBusy } from '../client/busy';
 import { readErrorCode } from '../client/errors';
 import type { ManagedScoreExchangeResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
@@ -8,7 +9,6 @@ import { grantFailures, type ScoreDiscipline } from './reconciliation';
 
 interface Props {
     discipline: ScoreDiscipline;
-    disabled: boolean;
     timezone: string;
     onPendingChange: (pending: boolean) => void;
     onCompleted: () => void;
@@ -50,10 +50,11 @@ const failures: Record<string, string> = {
 
 // Exchanges the marks or the protocols of the open copy on loan once.
 export function ManualReconciliationPanel(props: Props) {
-    const { discipline, disabled, timezone, onPendingChange, onCompleted } = props;
+    const { discipline, timezone, onPendingChange, onCompleted } = props;
     const invoke = useWorkspaceInvoker();
     const action = useAction({ onBusyChange: onPendingChange });
     const [result, setResult] = useState<ManagedScoreExchangeResult | null>(null);
+    const busy = useBusy() && !action.busy;
     const titleId = useId();
     const text = texts[discipline];
 
@@ -80,7 +81,7 @@ export function ManualReconciliationPanel(props: Props) {
                     результатов» выбранного маршрута.
                 </p>
             )}
-            <button type="button" disabled={disabled} aria-disabled={action.busy} onClick={exchange}>
+            <button type="button" disabled={busy} aria-disabled={action.busy} onClick={exchange}>
                 {text.button}
             </button>
             <ActionStatus action={action} />

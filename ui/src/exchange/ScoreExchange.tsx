@@ -1,4 +1,5 @@
 import { createContext, useContext, type ReactNode } from 'react';
+import { useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
 import { LastSuccess } from './ExchangePanel';
 import { useExchanges, type Exchanges } from './useExchanges';
@@ -9,12 +10,13 @@ interface Props {
     roster: Roster;
     enabled: boolean; // the competition may be shared on the network of the office
     summarized: boolean; // not where the exchange itself is shown
-    onOpen?: () => void; // shows it
+    onOpen: () => void; // shows it
     children: ReactNode;
 }
 
 // Watches the exchanges of marks for as long as a competition with dressage is open, whatever is shown of it.
 export function ScoreExchange({ roster, enabled, summarized, onOpen, children }: Props) {
+    const busy = useBusy();
     const hasDressage = enabled && roster.programs.some((program) => program.discipline === 'dressage');
     const exchanges = useExchanges('score', hasDressage);
     const noted = [exchanges.lan, exchanges.web].filter(({ running, problem }) => running || problem);
@@ -32,11 +34,9 @@ export function ScoreExchange({ roster, enabled, summarized, onOpen, children }:
                             </li>
                         ))}
                     </ul>
-                    {onOpen && (
-                        <button type="button" className="button-secondary" onClick={onOpen}>
-                            Открыть настройки обмена
-                        </button>
-                    )}
+                    <button type="button" className="button-secondary" disabled={busy} onClick={onOpen}>
+                        Открыть настройки обмена
+                    </button>
                 </section>
             )}
             {children}

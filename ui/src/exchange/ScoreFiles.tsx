@@ -1,5 +1,6 @@
 import { useRef, useState, type FormEvent } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
+import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ScoreSyncState } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
@@ -9,7 +10,6 @@ import { FilePicker } from '../controls/FilePicker';
 
 interface Props {
     journal: Loaded<ScoreSyncState>;
-    disabled: boolean;
 }
 
 const exchangeFile: FileRule = {
@@ -26,7 +26,8 @@ const explainImport = (rejection: unknown) =>
         : readErrorMessage(rejection, 'Не удалось импортировать оценки.');
 
 // Carries the marks to a computer that no network reaches, and takes its marks over.
-export function ScoreFiles({ journal, disabled }: Props) {
+export function ScoreFiles({ journal }: Props) {
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
     const [imports, setImports] = useState(0);
@@ -64,10 +65,10 @@ export function ScoreFiles({ journal, disabled }: Props) {
                 состава.
             </p>
             <div className="draw-actions">
-                <button type="button" disabled={disabled || !journal.value?.operationCount} onClick={save}>
+                <button type="button" disabled={busy || !journal.value?.operationCount} onClick={save}>
                     Сохранить файл обмена
                 </button>
-                <button type="button" className="button-secondary" disabled={disabled} onClick={openFolder}>
+                <button type="button" className="button-secondary" disabled={busy} onClick={openFolder}>
                     Открыть папку обмена
                 </button>
             </div>
@@ -79,11 +80,11 @@ export function ScoreFiles({ journal, disabled }: Props) {
                         key={imports}
                         ref={input}
                         accept=".tvsync"
-                        disabled={disabled}
+                        disabled={busy}
                         onChange={() => action.setProblem(null)}
                     />
                 </div>
-                <button disabled={disabled}>Импортировать оценки</button>
+                <button disabled={busy}>Импортировать оценки</button>
             </form>
             <ActionOutcome action={action} />
         </section>

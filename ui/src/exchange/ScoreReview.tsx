@@ -1,5 +1,6 @@
 import { memo, useRef, useState, type FormEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
+import { useBusy } from '../client/busy';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import type { Loaded } from '../client/useLoad';
@@ -10,7 +11,6 @@ import { useLaterFocus } from '../controls/focus';
 
 interface Props {
     journal: Loaded<ScoreSyncState>;
-    disabled: boolean;
 }
 
 type Mark = string | null; // null: deleted
@@ -19,7 +19,8 @@ const formatMark = (mark: Mark) => (mark === null ? 'Оценка удалена
 
 // The marks on which the computers, or the journal and the saved results, disagree. A person decides each by the judge's
 // sheet.
-export function ScoreReview({ journal, disabled }: Props) {
+export function ScoreReview({ journal }: Props) {
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
     const section = useRef<HTMLElement>(null);
@@ -51,7 +52,7 @@ export function ScoreReview({ journal, disabled }: Props) {
         <section className="card roster-program" aria-labelledby="score-review" ref={section}>
             <div className="roster-title">
                 <h3 id="score-review">Сверка оценок</h3>
-                <button type="button" className="button-secondary" disabled={disabled} onClick={refresh}>
+                <button type="button" className="button-secondary" disabled={busy} onClick={refresh}>
                     Обновить журнал
                 </button>
             </div>
@@ -68,7 +69,7 @@ export function ScoreReview({ journal, disabled }: Props) {
                                 Сверьте значения с судейскими листами. При расхождении выберите верное значение. Если
                                 оно отличается от сохранённого здесь, перенесите его через «Ввод результатов».
                             </p>
-                            <fieldset className="score-sync-pairs" disabled={disabled}>
+                            <fieldset className="score-sync-pairs" disabled={busy}>
                                 {groupByPair(value.cells).map((cells) => (
                                     <PairTable key={cells[0]!.performanceId} cells={cells} onResolve={resolve} />
                                 ))}

@@ -1,4 +1,5 @@
 import { useState, type FormEvent } from 'react';
+import { useBusy } from '../client/busy';
 import { ExchangePanel } from './ExchangePanel';
 import type { WebExchange } from './useWebExchange';
 
@@ -6,14 +7,13 @@ interface Props {
     web: WebExchange;
     exportId: string;
     timezone: string;
-    saving: boolean;
 }
 
 // Joins this computer to others that it can't reach, through the organiser's web service.
-export function WebExchangePanel({ web, exportId, timezone, saving }: Props) {
+export function WebExchangePanel({ web, exportId, timezone }: Props) {
     const [origin, setOrigin] = useState('');
     const [token, setToken] = useState('');
-    const disabled = saving || !web.status;
+    const disabled = useBusy() || !web.status;
 
     function connect(event: FormEvent, start: (step: () => Promise<void>) => void) {
         event.preventDefault();
@@ -31,7 +31,6 @@ export function WebExchangePanel({ web, exportId, timezone, saving }: Props) {
                 'Обмен продолжится автоматически при восстановлении интернета.'
             }
             timezone={timezone}
-            disabled={disabled}
             stop={{
                 label: 'Остановить обмен с вебом',
                 failure: () => 'Не удалось остановить обмен. Повторите попытку.',

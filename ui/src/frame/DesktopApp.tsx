@@ -4,6 +4,7 @@ import { AccountPanel, AccountStatusBadge } from '../account/AccountPanel';
 import { useAccount } from '../account/useAccount';
 import { CompetitionCatalog } from '../catalog/CompetitionCatalog';
 import { DeviceWorkCard } from '../catalog/DeviceWorkCard';
+import { Busy } from '../client/busy';
 import { invokeCommand } from '../client/invoke';
 import { WorkspaceInvokerProvider } from '../client/workspace';
 import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
@@ -15,7 +16,7 @@ import { useCompetitions, type View } from './useCompetitions';
 
 export function DesktopApp() {
     const competitions = useCompetitions();
-    const { storage, workspace, receipt, view, source, notice, busy, saving } = competitions;
+    const { storage, workspace, receipt, view, source, notice, busy, isWorkspaceBusy } = competitions;
     const account = useAccount();
     const isAccountChanging = ['login', 'factor', 'logout'].includes(account.pending ?? '');
     const { concealed, unverified } = useAccessWatch(workspace, isAccountChanging, competitions.updateAccess);
@@ -65,7 +66,7 @@ export function DesktopApp() {
                             key={id}
                             type="button"
                             aria-current={view === id ? 'page' : undefined}
-                            disabled={busy || saving || receipt !== null}
+                            disabled={busy || isWorkspaceBusy || receipt !== null}
                             onClick={() =>
                                 id === 'competitions' && source === 'account'
                                     ? showAccountCompetitions()
@@ -86,101 +87,102 @@ export function DesktopApp() {
                 </div>
             </header>
             <main className="desktop-app-main" id="desktop-main" tabIndex={-1}>
-                {receipt && <ManagedReceipt receipt={receipt} onFinish={competitions.finishReceipt} />}
-                {!receipt && view === 'competitions' && (
-                    <div className="desktop-app-panel">
-                        <h1>Соревнования</h1>
-                        <nav className="desktop-account-sources" aria-label="Источники соревнований">
-                            {sources.map(([id, label, show]) => (
-                                <button
-                                    key={id}
-                                    type="button"
-                                    aria-current={source === id ? 'page' : undefined}
-                                    disabled={busy}
-                                    onClick={show}
-                                >
-                                    {label}
-                                </button>
-                            ))}
-                        </nav>
-                        {source === 'local' ? (
-                            <CompetitionCatalog
-                                competitions={competitions}
-                                onAccountCompetitions={showAccountCompetitions}
-                                concealed={concealed}
-                                channel={user?.channel ?? null}
-                                accountBusy={account.pending !== null}
-                                onLogin={showAccount}
-                            />
-                        ) : (
-                            <AccountCompetitions
-                                account={account}
-                                local={workspace ? 'open' : storage === 'ready' ? 'closed' : 'unavailable'}
-                                locked={busy}
-                                onLogin={showAccount}
-                                onImport={competitions.open}
-                                onPrepareManaged={(request) =>
-                                    competitions.receiveAccess(() =>
-                                        invokeCommand('prepare_managed_workspace', request),
-                                    )
-                                }
-                            />
-                        )}
-                    </div>
-                )}
-                {!receipt && view === 'account' && (
-                    <div className="desktop-app-panel">
-                        <h1>Кабинет</h1>
-                        <AccountPanel account={account} onCompetitions={showAccountCompetitions} />
-                        <DeviceWorkCard
-                            isOpen={workspace !== null}
-                            hasSaved={
-                                (competitions.managed.value ?? []).length > 0 ||
-                                (competitions.slots.value ?? []).some((slot) => slot.rosterImported)
-                            }
-                            onContinue={() => {
-                                showLocalCompetitions();
-                                if (workspace) competitions.setView('workspace');
-                            }}
-                        />
-                    </div>
-                )}
-                {workspace && !receipt && (
-                    <div className="desktop-app-panel" hidden={view !== 'workspace'}>
-                        {notice && <Alert>{notice}</Alert>}
-                        {concealed && <p role="status">Завершаем автономный доступ…</p>}
-                        {/* What is typed stays, in case the access goes on. */}
-                        <div inert={busy} hidden={concealed}>
-                            <WorkspaceInvokerProvider
-                                key={workspace.epoch}
-                                epoch={workspace.epoch}
-                                onSavingChange={competitions.setSaving}
-                            >
-                                <CompetitionWorkspacePage
-                                    roster={workspace.roster}
-                                    mode={access?.mode ?? 'local'}
-                                    deferExchange={busy || account.pending !== null}
-                                    saving={saving}
-                                    onClose={competitions.close}
-                                    onManagedUpdated={competitions.addManaged}
-                                    accessNotice={
-                                        access && <ManagedAccessNotice access={access} unverified={unverified} />
-                                    }
-                                    handoffControls={
-                                        access?.mode === 'handoff' && (
-                                            <HandoffPanel
-                                                successor={user?.name ?? null}
-                                                locked={busy || saving || account.pending !== null}
-                                                onLogin={showAccount}
-                                                onAccept={competitions.acceptHandoff}
-                                            />
+                <Busy value={busy}>
+                    {receipt && <ManagedReceipt receipt={receipt} onFinish={competitions.finishReceipt} />}
+                    {!receipt && view === 'competitions' && (
+                        <div className="desktop-app-panel">
+                            <h1>Соревнования</h1>
+                            <nav className="desktop-account-sources" aria-label="Источники соревнований">
+                                {sources.map(([id, label, show]) => (
+                                    <button
+                                        key={id}
+                                        type="button"
+                                        aria-current={source === id ? 'page' : undefined}
+                                        disabled={busy}
+                                        onClick={show}
+                                    >
+                                        {label}
+                                    </button>
+                                ))}
+                            </nav>
+                            {source === 'local' ? (
+                                <CompetitionCatalog
+                                    competitions={competitions}
+                                    onAccountCompetitions={showAccountCompetitions}
+                                    concealed={concealed}
+                                    channel={user?.channel ?? null}
+                                    accountBusy={account.pending !== null}
+                                    onLogin={showAccount}
+                                />
+                            ) : (
+                                <AccountCompetitions
+                                    account={account}
+                                    local={workspace ? 'open' : storage === 'ready' ? 'closed' : 'unavailable'}
+                                    onLogin={showAccount}
+                                    onImport={competitions.open}
+                                    onPrepareManaged={(request) =>
+                                        competitions.receiveAccess(() =>
+                                            invokeCommand('prepare_managed_workspace', request),
                                         )
                                     }
                                 />
-                            </WorkspaceInvokerProvider>
+                            )}
                         </div>
-                    </div>
-                )}
+                    )}
+                    {!receipt && view === 'account' && (
+                        <div className="desktop-app-panel">
+                            <h1>Кабинет</h1>
+                            <AccountPanel account={account} onCompetitions={showAccountCompetitions} />
+                            <DeviceWorkCard
+                                isOpen={workspace !== null}
+                                hasSaved={
+                                    (competitions.managed.value ?? []).length > 0 ||
+                                    (competitions.slots.value ?? []).some((slot) => slot.rosterImported)
+                                }
+                                onContinue={() => {
+                                    showLocalCompetitions();
+                                    if (workspace) competitions.setView('workspace');
+                                }}
+                            />
+                        </div>
+                    )}
+                    {workspace && !receipt && (
+                        <div className="desktop-app-panel" hidden={view !== 'workspace'}>
+                            {notice && <Alert>{notice}</Alert>}
+                            {concealed && <p role="status">Завершаем автономный доступ…</p>}
+                            {/* What is typed stays, in case the access goes on. */}
+                            <div inert={busy} hidden={concealed}>
+                                <WorkspaceInvokerProvider
+                                    key={workspace.epoch}
+                                    epoch={workspace.epoch}
+                                    onBusyChange={competitions.setWorkspaceBusy}
+                                >
+                                    <CompetitionWorkspacePage
+                                        roster={workspace.roster}
+                                        mode={access?.mode ?? 'local'}
+                                        deferExchange={account.pending !== null}
+                                        onClose={competitions.close}
+                                        onManagedUpdated={competitions.addManaged}
+                                        accessNotice={
+                                            access && <ManagedAccessNotice access={access} unverified={unverified} />
+                                        }
+                                        handoffControls={
+                                            access?.mode === 'handoff' && (
+                                                <Busy value={busy || isWorkspaceBusy || account.pending !== null}>
+                                                    <HandoffPanel
+                                                        successor={user?.name ?? null}
+                                                        onLogin={showAccount}
+                                                        onAccept={competitions.acceptHandoff}
+                                                    />
+                                                </Busy>
+                                            )
+                                        }
+                                    />
+                                </WorkspaceInvokerProvider>
+                            </div>
+                        </div>
+                    )}
+                </Busy>
             </main>
         </div>
     );

@@ -45,8 +45,8 @@ export function useCompetitions() {
     const [source, setSource] = useState<Source>('local');
     const [selection, setSelection] = useState<Selection>(null);
     const [notice, setNotice] = useState<string | null>(null);
-    const [saving, setSaving] = useState(false);
-    const [busy, setBusy] = useState(false);
+    const [isWorkspaceBusy, setWorkspaceBusy] = useState(false); // something is done to the open one
+    const [busy, setBusy] = useState(false); // opening, closing or restoring
     const running = useRef(false);
     // What is open now, also for steps that began before it changed.
     const current = useRef<OpenedCompetition | null>(null);
@@ -88,14 +88,13 @@ export function useCompetitions() {
 
     function leave() {
         show(null);
-        setSaving(false);
         setSource('local');
         setView('competitions');
     }
 
     // `next` is the copy that is to be opened then.
     async function close(next?: string) {
-        if (!workspace || running.current || saving || !mayClose()) return;
+        if (!workspace || running.current || isWorkspaceBusy || !mayClose()) return;
         setNotice(null);
         try {
             await runLocalOperation(async () => {
@@ -144,7 +143,7 @@ export function useCompetitions() {
 
     // Hands the open copy to the operator who is signed in.
     async function acceptHandoff(operatorCode: string) {
-        if (workspace?.access?.mode !== 'handoff' || saving) return;
+        if (workspace?.access?.mode !== 'handoff' || isWorkspaceBusy) return;
         await receiveAccess(async () => {
             let received: ManagedOperatorCodeStatus;
             await withoutNews(async () => {
@@ -161,12 +160,10 @@ export function useCompetitions() {
         const opened = current.current;
         if (opened?.epoch !== epoch) return;
         if (state?.kind === 'active') {
-            if (state.epoch !== epoch) setSaving(false);
             show({ ...opened, epoch: state.epoch, access: state.access });
             return;
         }
         show(null);
-        setSaving(false);
         setSource('local');
         setView((shown) => (shown === 'workspace' ? 'competitions' : shown));
         setNotice(
@@ -191,8 +188,8 @@ export function useCompetitions() {
         selection,
         setSelection,
         notice,
-        saving,
-        setSaving,
+        isWorkspaceBusy,
+        setWorkspaceBusy,
         busy,
         open,
         close,

@@ -1,17 +1,18 @@
 import { useState } from 'react';
 import { isInvitationCode } from '../base/codes';
+import { useBusy } from '../client/busy';
 import { CodeInput } from '../controls/CodeInput';
 import { OperatorCodeForm } from './OperatorCodeForm';
 
 interface Props {
     authorized: boolean; // somebody is signed in, with the second factor passed
-    locked: boolean;
     onLogin: () => void;
     onRedeem: (code: string, operatorCode: string) => Promise<void>;
 }
 
 // Prepares the copy to which the operator of another computer has invited this one.
-export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }: Props) {
+export function InviteRedemptionPanel({ authorized, onLogin, onRedeem }: Props) {
+    const busy = useBusy();
     const [typed, setTyped] = useState('');
     const code = typed.trim();
     return (
@@ -24,7 +25,7 @@ export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }:
                         Код полученного приглашения
                         <CodeInput
                             maxLength={64}
-                            disabled={locked}
+                            disabled={busy}
                             value={typed}
                             onChange={(event) => setTyped(event.target.value)}
                         />
@@ -33,7 +34,7 @@ export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }:
                         allowNew
                         forNewCopy
                         label="Принять приглашение"
-                        locked={locked || !isInvitationCode(code)}
+                        disabled={!isInvitationCode(code)}
                         fallback="Не удалось принять приглашение. Проверьте код, срок и канал кабинета."
                         onSubmit={async (operatorCode) => {
                             await onRedeem(code, operatorCode);
@@ -44,7 +45,7 @@ export function InviteRedemptionPanel({ authorized, locked, onLogin, onRedeem }:
             ) : (
                 <div className="draw-controls">
                     <p>Войдите в кабинет и подтвердите второй фактор, чтобы принять приглашение.</p>
-                    <button type="button" className="button-secondary" disabled={locked} onClick={onLogin}>
+                    <button type="button" className="button-secondary" disabled={busy} onClick={onLogin}>
                         Открыть кабинет
                     </button>
                 </div>

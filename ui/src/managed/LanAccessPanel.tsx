@@ -1,5 +1,6 @@
 import { useEffect, useId, useState } from 'react';
 import { isInvitationCode } from '../base/codes';
+import { useBusy } from '../client/busy';
 import { codedError } from '../client/errors';
 import { askPatiently } from '../client/patience';
 import type { ManagedLanInviteCode } from '../client/records';
@@ -14,11 +15,10 @@ import { Moment } from './ManagedAccess';
 interface Props {
     access: LanAccess;
     visible: boolean;
-    disabled: boolean;
 }
 
 // The permit with which a copy on loan takes part in the start order of the office, and the invitation for a second computer.
-export function LanAccessPanel({ access, visible, disabled }: Props) {
+export function LanAccessPanel({ access, visible }: Props) {
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
     const [invitation, setInvitation] = useState<ManagedLanInviteCode | null>(null);
@@ -62,7 +62,7 @@ export function LanAccessPanel({ access, visible, disabled }: Props) {
 
     const permit = access.failure ? null : access.value;
     const mayInvite = permit && !permit.canRefresh && (!permit.ready || permit.canCoordinate);
-    const busy = disabled || action.busy;
+    const busy = useBusy();
     return (
         <section className="card roster-program draw-controls" aria-labelledby={titleId}>
             <h3 id={titleId}>Допуск к локальному обмену</h3>
@@ -109,16 +109,14 @@ export function LanAccessPanel({ access, visible, disabled }: Props) {
                     Проверить готовность
                 </button>
             )}
-            {mayInvite && invitation && (
-                <Invitation key={invitation.code} invitation={invitation} disabled={action.busy} />
-            )}
+            {mayInvite && invitation && <Invitation key={invitation.code} invitation={invitation} />}
             <ActionProblem action={action} />
             {!action.problem && access.failure && <Alert>{access.failure.text}</Alert>}
         </section>
     );
 }
 
-function Invitation({ invitation, disabled }: { invitation: ManagedLanInviteCode; disabled: boolean }) {
+function Invitation({ invitation }: { invitation: ManagedLanInviteCode }) {
     const { input, notice, copy } = useCopying('Код приглашения скопирован.');
     return (
         <div className="draw-controls" ref={intoView}>
@@ -136,7 +134,7 @@ function Invitation({ invitation, disabled }: { invitation: ManagedLanInviteCode
             <p>
                 Приглашение действует до <Moment seconds={invitation.expiresAt} />.
             </p>
-            <button type="button" className="button-secondary" disabled={disabled} onClick={copy}>
+            <button type="button" className="button-secondary" disabled={useBusy()} onClick={copy}>
                 Скопировать код приглашения
             </button>
             {notice && <p role="status">{notice}</p>}

@@ -10,7 +10,6 @@ import { explainManaged } from './failures';
 
 interface Props {
     slotId: string;
-    locked: boolean;
     runOperation: (operation: () => Promise<void>) => Promise<void>;
     onRestored: (receipt: ManagedOperatorCodeStatus) => void;
     onCancel: () => void;
@@ -35,7 +34,7 @@ const explainOther = explainManaged('Не удалось восстановит�
 
 // Brings a copy prepared by the account back from its backup. The file is compared with the present copy first, and the
 // operator confirms what was found.
-export function ManagedRestoreForm({ slotId, locked, runOperation, onRestored, onCancel }: Props) {
+export function ManagedRestoreForm({ slotId, runOperation, onRestored, onCancel }: Props) {
     const action = useAction();
     const [preview, setPreview] = useState<ManagedRestorePreview | null>(null);
 
@@ -73,7 +72,6 @@ export function ManagedRestoreForm({ slotId, locked, runOperation, onRestored, o
             wrongCode="Введите личный код оператора целиком, с дефисами или без них."
             submitLabel={preview ? 'Подтвердить и восстановить' : 'Проверить резервный файл'}
             action={action}
-            locked={locked}
             onChange={() => setPreview(null)}
             onSubmit={submit}
             onCancel={onCancel}

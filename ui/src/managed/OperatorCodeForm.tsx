@@ -1,5 +1,6 @@
 import { useId, useRef, useState, type FormEvent } from 'react';
 import { isOperatorCode, normalizeOperatorCode } from '../base/codes';
+import { useBusy } from '../client/busy';
 import { codedError } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
@@ -11,7 +12,7 @@ import './managed.css';
 
 interface Props {
     label: string; // of the button that submits
-    locked: boolean;
+    disabled?: boolean; // something else has to be typed first
     allowNew?: boolean; // the operator may have no code yet
     forNewCopy?: boolean; // in whose place the competition's package can be taken
     previousCode?: boolean; // the code of the operator before is needed too
@@ -22,7 +23,7 @@ interface Props {
 
 // Asks for the operator's personal code, or makes one. No code stays in its field once it is submitted.
 export function OperatorCodeForm(props: Props) {
-    const { label, locked, allowNew = false, previousCode = false, hint, fallback, onSubmit } = props;
+    const { label, allowNew = false, previousCode = false, hint, fallback, onSubmit } = props;
     const action = useAction();
     const id = useId();
     const [codeId, previousId, hintId] = [`${id}-code`, `${id}-previous`, `${id}-hint`];
@@ -32,7 +33,7 @@ export function OperatorCodeForm(props: Props) {
     const [generated, setGenerated] = useState<string | null>(null);
     const [isKept, setKept] = useState(false);
     const copying = useCopying();
-    const disabled = locked || action.busy;
+    const disabled = useBusy() || action.busy || props.disabled;
     const forgetProblem = () => action.setProblem(null);
 
     function forgetGenerated() {

@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
 import { readBlobAsBase64 } from '../base/files';
 import { formatDay } from '../base/times';
+import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
@@ -31,6 +32,7 @@ const documents: Record<ReportSelection['kind'], { label: string; ofProgram?: tr
 export function ReportsPage(props: Props) {
     const { roster, coordinatorPrograms, coordinatorProgramId, onBack } = props;
     const invoke = useWorkspaceInvoker();
+    const busy = useBusy();
     const action = useWorkspaceAction();
     const [selection, setSelection] = useState<ReportSelection>(
         coordinatorProgramId === undefined
@@ -109,13 +111,7 @@ export function ReportsPage(props: Props) {
         <section className="report-workspace" aria-labelledby={titleId}>
             <div className="card roster-program draw-controls">
                 {onBack && (
-                    <button
-                        type="button"
-                        className="button-secondary"
-                        autoFocus
-                        disabled={action.busy}
-                        onClick={onBack}
-                    >
+                    <button type="button" className="button-secondary" autoFocus disabled={busy} onClick={onBack}>
                         К стартовым листам
                     </button>
                 )}
@@ -130,7 +126,7 @@ export function ReportsPage(props: Props) {
                     }}
                 >
                     {!onBack && (
-                        <fieldset className="report-workspace-fields" disabled={action.busy}>
+                        <fieldset className="report-workspace-fields" disabled={busy}>
                             <legend className="report-workspace-legend">Параметры документа</legend>
                             <label>
                                 Вид документа
@@ -183,13 +179,13 @@ export function ReportsPage(props: Props) {
                         </fieldset>
                     )}
                     <div className="draw-actions">
-                        <button id={prepareId} disabled={!complete || action.busy}>
+                        <button id={prepareId} disabled={!complete || busy}>
                             Предпросмотр
                         </button>
                         <button
                             type="button"
                             className="button-secondary"
-                            disabled={!preview || action.busy}
+                            disabled={!preview || busy}
                             onClick={saveXlsx}
                         >
                             Сохранить XLSX
@@ -197,12 +193,12 @@ export function ReportsPage(props: Props) {
                         <button
                             type="button"
                             className="button-secondary"
-                            disabled={!preview || action.busy}
+                            disabled={!preview || busy}
                             onClick={savePdf}
                         >
                             Сохранить PDF
                         </button>
-                        <button type="button" className="button-secondary" disabled={action.busy} onClick={openFolder}>
+                        <button type="button" className="button-secondary" disabled={busy} onClick={openFolder}>
                             Открыть папку выгрузок
                         </button>
                     </div>

@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
+import { useBusy } from '../client/busy';
 import { ActionProblem, useAction } from '../client/useAction';
 import { FilePicker } from '../controls/FilePicker';
 
@@ -8,12 +9,12 @@ interface Props {
     extension: string;
     confirmation?: string; // to be ticked for each file anew
     button: string;
-    disabled: boolean;
     onSubmit: (file: File) => void;
 }
 
 // A file that was carried here from another computer, and what is done with it.
-export function FileStep({ label, extension, confirmation, button, disabled, onSubmit }: Props) {
+export function FileStep({ label, extension, confirmation, button, onSubmit }: Props) {
+    const busy = useBusy();
     const [file, setFile] = useState<File>();
     const check = useAction();
     const [confirmed, setConfirmed] = useState(false);
@@ -48,7 +49,7 @@ export function FileStep({ label, extension, confirmation, button, disabled, onS
                     {...check.field(id)}
                     accept={extension}
                     required
-                    disabled={disabled}
+                    disabled={busy}
                     onChange={(event) => {
                         setFile(event.target.files?.[0]);
                         check.setProblem(null);
@@ -67,7 +68,7 @@ export function FileStep({ label, extension, confirmation, button, disabled, onS
                     {confirmation}
                 </label>
             )}
-            <button disabled={disabled || (confirmation !== undefined && !confirmed)}>{button}</button>
+            <button disabled={busy || (confirmation !== undefined && !confirmed)}>{button}</button>
         </form>
     );
 }

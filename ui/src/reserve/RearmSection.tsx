@@ -1,14 +1,16 @@
+import { useBusy } from '../client/busy';
 import { FileStep } from './FileStep';
 import { SavedCopy } from './SavedCopy';
 import type { StepProps } from './useReserve';
 
 // After the role has come back, the former reserve is called to service again.
-export function RearmSection({ roles: { failover }, reserve, disabled }: StepProps) {
+export function RearmSection({ roles: { failover }, reserve }: StepProps) {
+    const busy = useBusy();
     const { returned, rearming, retired } = failover;
     const { rearm } = reserve.brought;
     if (!returned && !rearming && !retired) return null;
     return (
-        <fieldset className="draw-controls" disabled={disabled}>
+        <fieldset className="draw-controls" disabled={busy}>
             <legend>Повторная подготовка резерва</legend>
             {returned || rearming ? (
                 <>
@@ -35,7 +37,6 @@ export function RearmSection({ roles: { failover }, reserve, disabled }: StepPro
                     label="Файл с основного компьютера"
                     extension=".trevalon-lan-rearm"
                     button="Подготовить резерв повторно"
-                    disabled={disabled}
                     onSubmit={reserve.receiveRearm}
                 />
             )}

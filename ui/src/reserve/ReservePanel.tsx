@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useBusy } from '../client/busy';
 import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
@@ -9,7 +10,8 @@ import { mayRelay, type StepProps } from './useReserve';
 
 // A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
 export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
-    const { roles, reserve, disabled } = props;
+    const { roles, reserve } = props;
+    const busy = useBusy();
     const { coordinator, failover } = roles;
     const { protectedPrimary, awaitingReturn, retired, returned, rearming } = failover;
     const role = failover.reserve;
@@ -61,19 +63,18 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
                 )}
                 {!coordinator && <RearmSection {...props} />}
                 {!coordinator && role === 'none' && !protectedPrimary && (
-                    <fieldset disabled={disabled}>
+                    <fieldset disabled={busy}>
                         <legend>На резервном компьютере</legend>
                         <FileStep
                             label="Файл копии координатора"
                             extension=".trevalon-backup"
                             button="Подготовить резерв из копии"
-                            disabled={disabled}
                             onSubmit={reserve.prepare}
                         />
                     </fieldset>
                 )}
                 {mayTakeOver && !retired && (
-                    <fieldset className="draw-controls" disabled={disabled}>
+                    <fieldset className="draw-controls" disabled={busy}>
                         <legend>Копия подтверждённых стартов</legend>
                         <p className="muted">Зашифрованная копия содержит журнал на момент сохранения.</p>
                         <button type="button" className="button-secondary" onClick={reserve.saveJournal}>
@@ -89,7 +90,7 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
                     </fieldset>
                 )}
                 {!coordinator && role === 'none' && !awaitingReturn && !rearming && (
-                    <fieldset className="draw-controls" disabled={disabled}>
+                    <fieldset className="draw-controls" disabled={busy}>
                         <legend>Восстановление подтверждённых стартов</legend>
                         <p className="muted">
                             Журнал восстанавливается на момент создания копии. Если на этом компьютере уже есть более
@@ -100,7 +101,6 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
                             extension=".trevalon-lan-backup"
                             confirmation="Прежний координатор и прежний резерв выключены или отключены от сети"
                             button="Восстановить журнал резерва"
-                            disabled={disabled}
                             onSubmit={reserve.restoreJournal}
                         />
                     </fieldset>
@@ -110,12 +110,12 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
                 )}
                 {!coordinator && role === 'none' && <ProtectedStart {...props} />}
                 {mayRelay(roles) && (
-                    <button type="button" disabled={disabled || reserve.address === ''} onClick={reserve.startRelay}>
+                    <button type="button" disabled={busy || reserve.address === ''} onClick={reserve.startRelay}>
                         Запустить приём на резерве
                     </button>
                 )}
                 {role === 'prepared' && (
-                    <button type="button" className="button-secondary" disabled={disabled} onClick={reserve.check}>
+                    <button type="button" className="button-secondary" disabled={busy} onClick={reserve.check}>
                         Обновить состояние резерва
                     </button>
                 )}
@@ -127,13 +127,12 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
 }
 
 // The coordinator with a reserve that is already there and waits for it.
-function ProtectedStart({ reserve, disabled }: StepProps) {
+function ProtectedStart({ reserve }: StepProps) {
     const [typed, setTyped] = useState({ address: '', code: '' });
     const partner = trimCoordinator(typed);
     return (
         <StepForm
             legend="На основном компьютере"
-            disabled={disabled}
             onSubmit={() => {
                 setTyped({ ...typed, code: '' });
                 return reserve.startProtected(partner);
@@ -150,13 +149,12 @@ function ProtectedStart({ reserve, disabled }: StepProps) {
 }
 
 // Makes this computer the coordinator, once nobody else can be it.
-function Switch({ roles: { failover }, reserve, disabled }: StepProps) {
+function Switch({ roles: { failover }, reserve }: StepProps) {
     const [confirmed, setConfirmed] = useState(false);
     const { returned } = failover;
     return (
         <StepForm
             legend={returned ? 'Возврат роли основному компьютеру' : 'Переключение на резерв'}
-            disabled={disabled}
             onSubmit={() => {
                 setConfirmed(false);
                 return reserve.promote(returned);

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { useBusy } from '../client/busy';
 import { intoView, useLaterFocus } from '../controls/focus';
 import { FileStep } from './FileStep';
 import { SavedCopy } from './SavedCopy';
@@ -24,7 +25,8 @@ export function ReturnSection(props: StepProps) {
     return isPrimary ? <Request {...props} /> : <Release {...props} />;
 }
 
-function Request({ roles, reserve, disabled }: StepProps) {
+function Request({ roles, reserve }: StepProps) {
+    const busy = useBusy();
     const { request } = reserve.brought;
     const requestText = useRef<HTMLTextAreaElement>(null);
     const focusLater = useLaterFocus();
@@ -34,7 +36,7 @@ function Request({ roles, reserve, disabled }: StepProps) {
     }
 
     return (
-        <fieldset className="draw-controls" disabled={disabled}>
+        <fieldset className="draw-controls" disabled={busy}>
             <legend>Подготовка основного компьютера к возврату</legend>
             <p className="muted">
                 Создайте запрос и передайте его оператору резерва, который принял роль после сбоя. Затем выберите
@@ -61,7 +63,6 @@ function Request({ roles, reserve, disabled }: StepProps) {
                     label="Файл передачи роли"
                     extension=".trevalon-lan-return"
                     button="Принять журнал координатора"
-                    disabled={disabled}
                     onSubmit={reserve.receiveReturn}
                 />
             )}
@@ -69,7 +70,7 @@ function Request({ roles, reserve, disabled }: StepProps) {
     );
 }
 
-function Release({ roles, reserve, disabled }: StepProps) {
+function Release({ roles, reserve }: StepProps) {
     const [request, setRequest] = useState('');
     const [confirmed, setConfirmed] = useState(false);
     const { retired } = roles.failover;
@@ -77,7 +78,6 @@ function Release({ roles, reserve, disabled }: StepProps) {
     return (
         <StepForm
             legend="Передача роли на основной компьютер"
-            disabled={disabled}
             onSubmit={() => {
                 setConfirmed(false);
                 return reserve.releaseReturn(request.trim());

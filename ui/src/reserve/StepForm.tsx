@@ -1,16 +1,17 @@
 import { useRef, type ReactNode } from 'react';
+import { useBusy } from '../client/busy';
 import { useLaterFocus } from '../controls/focus';
 
 interface Props {
     legend: string;
-    disabled: boolean;
     onSubmit: () => Promise<unknown>;
     children: ReactNode;
 }
 
 // A step whose code or confirmation holds for one attempt. When the form is still there afterwards, the next attempt begins
 // at its first field, or the way goes on at what the step has brought.
-export function StepForm({ legend, disabled, onSubmit, children }: Props) {
+export function StepForm({ legend, onSubmit, children }: Props) {
+    const busy = useBusy();
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
     const find = (selector: string) => form.current?.querySelector(selector);
@@ -28,7 +29,7 @@ export function StepForm({ legend, disabled, onSubmit, children }: Props) {
                 void submit();
             }}
         >
-            <fieldset className="draw-controls" disabled={disabled}>
+            <fieldset className="draw-controls" disabled={busy}>
                 <legend>{legend}</legend>
                 {children}
             </fieldset>

@@ -24,7 +24,6 @@ interface Brought {
 export interface StepProps {
     roles: Roles;
     reserve: ReturnType<typeof useReserve>;
-    disabled: boolean;
 }
 
 // Whether this computer can wait for the main one as its reserve.

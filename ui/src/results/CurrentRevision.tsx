@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { formatDecimal } from '../base/decimals';
+import { useBusy } from '../client/busy';
 import type { JumpingSetup, ResultInput, ResultsView, SavedResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useLaterFocus } from '../controls/focus';
@@ -15,7 +16,6 @@ export interface LatestState {
 interface Props {
     state: ResultsView;
     typed: ResultInput;
-    disabled: boolean;
     load: () => Promise<LatestState>;
     onContinue: (latest: LatestState) => void;
     onReplace: () => Promise<void>;
@@ -23,7 +23,8 @@ interface Props {
 
 // The way on after a save that was refused because another revision was saved meanwhile: that revision is loaded and
 // compared with what is typed, the values that differ are marked, and the operator says which of the two goes on.
-export function CurrentRevision({ state, typed, disabled, load, onContinue, onReplace }: Props) {
+export function CurrentRevision({ state, typed, load, onContinue, onReplace }: Props) {
+    const busy = useBusy();
     const action = useAction();
     const [latest, setLatest] = useState<LatestState | null>(null);
     const continueButton = useRef<HTMLButtonElement>(null);
@@ -79,7 +80,7 @@ export function CurrentRevision({ state, typed, disabled, load, onContinue, onRe
                     </div>
                 </section>
             ) : (
-                <button type="button" name="compare" disabled={disabled || action.busy} onClick={compare}>
+                <button type="button" name="compare" disabled={busy || action.busy} onClick={compare}>
                     Загрузить редакцию для сверки
                 </button>
             )}

@@ -1,5 +1,6 @@
 import { useId, useState, type FormEvent } from 'react';
 import { asTyped, formatDecimal, toThousandths } from '../base/decimals';
+import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { JumpingSetup, ResultsView } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
@@ -11,7 +12,6 @@ import { useFormTexts, type Texts } from './useFormTexts';
 
 interface Props {
     state: ResultsView;
-    busy: boolean;
     // Replaces the norms of this revision, and answers the new ones.
     configure: (
         revision: number,
@@ -22,7 +22,8 @@ interface Props {
 }
 
 // The time norms of a show-jumping program. They open the entry of results, and the first result fixes them.
-export function JumpingTimeNormsForm({ state, busy, configure, refresh }: Props) {
+export function JumpingTimeNormsForm({ state, configure, refresh }: Props) {
+    const busy = useBusy();
     const { profile, jumpingSetup: setup, rows } = state;
     const id = useId();
     const action = useWorkspaceAction();

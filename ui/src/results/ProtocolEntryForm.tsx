@@ -8,6 +8,7 @@ import {
     type FormEvent,
     type KeyboardEvent,
 } from 'react';
+import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type {
     JumpingSetup,
@@ -35,7 +36,6 @@ interface Props {
     row: ResultRow;
     label: string;
     hidden: boolean;
-    busy: boolean;
     onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
     onLeave: () => void; // what is typed stays here
     // While it runs, the operator may go on here or, when the protocol has no gaps, to the next pair.
@@ -49,7 +49,8 @@ interface Props {
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
 // the program computes the result. Its fields stay usable while it is saved.
 export function ProtocolEntryForm(props: Props) {
-    const { state, row, label, hidden, busy, onTyped, onLeave, submit, history, latest, acceptSetup, refresh } = props;
+    const { state, row, label, hidden, onTyped, onLeave, submit, history, latest, acceptSetup, refresh } = props;
+    const busy = useBusy();
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
@@ -213,7 +214,6 @@ export function ProtocolEntryForm(props: Props) {
                     <CurrentRevision
                         state={state}
                         typed={refused}
-                        disabled={busy}
                         load={latest}
                         onContinue={keepTyped}
                         onReplace={dropTyped}

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { Busy, useBusy } from '../client/busy';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
@@ -16,7 +17,8 @@ import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
 export function ResultsEditor(props: EditorProps) {
-    const { roster, program, visible, saving, mode, cloudScoreRevision, reconciling = false } = props;
+    const { roster, program, visible, mode, cloudScoreRevision, reconciling = false } = props;
+    const busy = useBusy();
     const readOnly = mode === 'handoff';
     const programId = program.id;
     const invoke = useWorkspaceInvoker();
@@ -119,7 +121,6 @@ export function ResultsEditor(props: EditorProps) {
             row={row}
             label={entryLabel(row.entryIds[0])}
             hidden={row.performanceId !== selected}
-            busy={saving}
             onTyped={(isTyped) =>
                 setTyped((typed) =>
                     isTyped ? [...typed, row.performanceId] : typed.filter((id) => id !== row.performanceId),
@@ -169,19 +170,20 @@ export function ResultsEditor(props: EditorProps) {
             {state && (
                 <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
                     {isJumping && !readOnly && (
-                        <JumpingTimeNormsForm state={state} busy={saving} configure={configure} refresh={refresh} />
+                        <JumpingTimeNormsForm state={state} configure={configure} refresh={refresh} />
                     )}
                     {isJumping && !readOnly && (
-                        <JumpingExchangePanel
-                            programId={program.id}
-                            roster={roster}
-                            results={state}
-                            isManaged={mode !== 'local'}
-                            visible={visible}
-                            saving={saving || reconciling}
-                            entryLabel={entryLabel}
-                            onResults={results.replace}
-                        />
+                        <Busy value={busy || reconciling}>
+                            <JumpingExchangePanel
+                                programId={program.id}
+                                roster={roster}
+                                results={state}
+                                isManaged={mode !== 'local'}
+                                visible={visible}
+                                entryLabel={entryLabel}
+                                onResults={results.replace}
+                            />
+                        </Busy>
                     )}
                     <PerformanceTable
                         state={state}

@@ -1,6 +1,7 @@
 import { useRef, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { findFileProblem, readFileText, type FileRule } from '../base/files';
+import { useBusy } from '../client/busy';
 import { readErrorCode } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, type Problem } from '../client/useAction';
@@ -11,15 +12,15 @@ import type { OpenCompetition } from '../frame/useCompetitions';
 
 interface CompareProps {
     mode: 'compare';
+    disabled: boolean; // there is nothing left to compare with
     onCompare: (packageText: string, transferCode: string) => Promise<void>;
     onClear: () => void; // what was compared before is out of date
 }
 
-type Props = { locked: boolean } & (
+type Props =
     | { mode: 'import'; onOpen: OpenCompetition }
     | { mode: 'open'; slotId: string; onOpen: OpenCompetition }
-    | CompareProps
-);
+    | CompareProps;
 
 const wordings = {
     import: {
@@ -87,12 +88,12 @@ function explainFailure(mode: Props['mode'], rejection: unknown): string | Probl
 // Brings a roster onto this computer from its file, opens one that is already here, or compares a file with the open one.
 // Each needs the roster's transfer code.
 export function RosterForm(props: Props) {
-    const { mode, locked } = props;
+    const { mode } = props;
     const wording = wordings[mode];
     const action = useWorkspaceAction();
     const file = useRef<HTMLInputElement>(null);
     const code = useRef<HTMLInputElement>(null);
-    const disabled = locked || action.busy;
+    const disabled = useBusy() || action.busy || (mode === 'compare' && props.disabled);
 
     async function perform(packageFile: File | undefined, transferCode: string) {
         if (props.mode === 'open') {

@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from 'react';
 import { isOperatorCode, isTransferCode, normalizeOperatorCode } from '../base/codes';
+import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { RosterUpdateBlocker, RosterUpdatePreview, SavedFileLocation } from '../client/records';
 import { ActionProblem, type Action } from '../client/useAction';
@@ -29,7 +30,7 @@ const blockerTexts: Record<RosterUpdateBlocker['kind'], string> = {
     no_additions: 'В выгрузке нет новых заявок или зачётов для переноса.',
 };
 
-interface Props extends Pick<PageProps, 'saving' | 'onClose' | 'onManagedUpdated'> {
+interface Props extends Pick<PageProps, 'onClose' | 'onManagedUpdated'> {
     isManaged: boolean; // a copy on loan gets its newer roster from the site; a file is only compared with it
 }
 
@@ -41,7 +42,8 @@ interface Compared {
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
 export function RosterUpdatePanel(props: Props) {
-    const { isManaged, saving, onClose, onManagedUpdated } = props;
+    const { isManaged, onClose, onManagedUpdated } = props;
+    const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
     const [compared, setCompared] = useState<Compared>();
@@ -121,7 +123,6 @@ export function RosterUpdatePanel(props: Props) {
                     codeLabel="Личный код оператора"
                     submitLabel={action.status ?? 'Применить обновление'}
                     action={action}
-                    disabled={saving}
                     onSubmit={(code) => apply(token, code)}
                 >
                     <p>
@@ -145,7 +146,6 @@ export function RosterUpdatePanel(props: Props) {
                 codeLabel="Код свежей выгрузки"
                 submitLabel="Сохранить обновлённую копию"
                 action={action}
-                disabled={saving}
                 done={saved !== undefined}
                 onSubmit={(code) => save(packageText, token, code)}
             >
@@ -162,12 +162,12 @@ export function RosterUpdatePanel(props: Props) {
         <>
             {isManaged && (
                 <section className="card" aria-label="Обновление с сайта">
-                    <button type="button" disabled={saving || successor !== undefined} onClick={checkSite}>
+                    <button type="button" disabled={busy || successor !== undefined} onClick={checkSite}>
                         {!compared && action.status ? action.status : 'Проверить обновление на сайте'}
                     </button>
                 </section>
             )}
-            <RosterForm mode="compare" locked={saving || successor !== undefined} onCompare={compare} onClear={clear} />
+            <RosterForm mode="compare" disabled={successor !== undefined} onCompare={compare} onClear={clear} />
             {compared && (
                 <>
                     <p role="status" tabIndex={-1} ref={leadTo}>
@@ -187,7 +187,7 @@ export function RosterUpdatePanel(props: Props) {
             {successor && (
                 <section className="card" tabIndex={-1} ref={leadTo}>
                     <p role="status">Обновлённый состав сохранён на этом компьютере.</p>
-                    <button type="button" disabled={saving} onClick={() => onClose(successor)}>
+                    <button type="button" disabled={busy} onClick={() => onClose(successor)}>
                         Закрыть текущий состав и перейти к новой копии
                     </button>
                 </section>
@@ -201,7 +201,6 @@ interface UpdateFormProps {
     codeLabel: string;
     submitLabel: string;
     action: Action;
-    disabled: boolean;
     done?: boolean;
     onSubmit: (code: string) => void;
     children: ReactNode;
@@ -209,14 +208,15 @@ interface UpdateFormProps {
 
 // The code under which the update is saved, and the word of whoever has looked at the changes. Neither stays in the form.
 function UpdateForm(props: UpdateFormProps) {
-    const { title, codeLabel, submitLabel, action, disabled, done = false, onSubmit, children } = props;
+    const { title, codeLabel, submitLabel, action, done = false, onSubmit, children } = props;
+    const busy = useBusy();
     return (
         <form
             className="roster-form roster-update"
             aria-labelledby="update-title"
             onSubmit={(event) => {
                 event.preventDefault();
-                if (disabled) return;
+                if (busy) return;
                 const code = String(new FormData(event.currentTarget).get('code'));
                 event.currentTarget.reset();
                 onSubmit(code);
@@ -225,11 +225,11 @@ function UpdateForm(props: UpdateFormProps) {
             <h3 id="update-title">{title}</h3>
             {children}
             <label htmlFor="update-code">{codeLabel}</label>
-            <CodeInput {...action.field('update-code')} name="code" disabled={disabled} />
+            <CodeInput {...action.field('update-code')} name="code" disabled={busy} />
             <label className="roster-confirmation">
-                <input type="checkbox" required disabled={disabled} /> Сверил изменения состава.
+                <input type="checkbox" required disabled={busy} /> Сверил изменения состава.
             </label>
-            <button type="submit" disabled={disabled || done}>
+            <button type="submit" disabled={busy || done}>
                 {submitLabel}
             </button>
         </form>
