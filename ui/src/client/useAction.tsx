@@ -1,12 +1,13 @@
 import { useCallback, useEffect, useId, useRef, useState, type RefObject } from 'react';
 import { Alert } from '../controls/Alert';
 import { intoView, takeFocus } from '../controls/focus';
-import { readErrorMessage } from './errors';
+import { readErrorCode, readErrorMessage } from './errors';
 
 // What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.
 export interface Problem {
     text: string;
     field?: string;
+    code?: ReturnType<typeof readErrorCode>; // of the error behind it, for whoever offers a way on
 }
 
 interface ActionTexts {
@@ -76,7 +77,8 @@ export function useAction({ running: shared, onBusyChange, problemId: givenId }:
             return true;
         } catch (rejection) {
             const explained = typeof failure === 'string' ? readErrorMessage(rejection, failure) : failure(rejection);
-            setProblem(typeof explained === 'string' ? { text: explained } : explained);
+            const told = typeof explained === 'string' ? { text: explained } : explained;
+            setProblem({ ...told, code: readErrorCode(rejection) });
             return false;
         } finally {
             running.current = false;

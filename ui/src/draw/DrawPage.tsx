@@ -79,7 +79,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const gapsFixed = manualOrder !== null && saved.settings !== null;
     const { riderGap, horseGap } = gapsFixed ? savedTexts : ownTexts;
     const texts = { ...ownTexts, riderGap, horseGap };
-    const busy = useBusy() || previewAction.busy || draw.loading;
+    const isSaving = useBusy();
+    const busy = isSaving || previewAction.busy || draw.loading;
 
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
@@ -135,7 +136,11 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
     const newest = isComplete ? saved.revision : 0;
     const known = { roster, program, rows: saved.rows, revision: saved.revision };
-    const lists = <StartListDocument {...known} list={saved.current} printTarget={!exporting} />;
+    const lists = (
+        <Busy value={isSaving}>
+            <StartListDocument {...known} list={saved.current} printTarget={!exporting} />
+        </Busy>
+    );
     return (
         <Busy value={busy}>
             {exporting && (

@@ -29,6 +29,8 @@ const actions = {
     release: { status: 'Отменяем…', failure: 'Не удалось отменить предпросмотр.' },
 };
 
+type Step = keyof typeof actions;
+
 // The start order of a program as the organiser's site has it, and the way of a saved order there.
 export function WebDrawPanel({ roster, programId, rows, newest, visible }: Props) {
     const invoke = useWorkspaceInvoker();
@@ -36,6 +38,7 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible }: Props
     const stored = useLoad(read, 'Не удалось прочитать сохранённый веб-список.');
     useReloadWhenShown(visible, stored.reload);
     const action = useWorkspaceAction();
+    const [lastStep, setLastStep] = useState<Step>();
     const [typedRevision, setTypedRevision] = useState<string | null>(null);
     const entriesOf = usePairs(roster.entries, rows);
     const titleId = useId();
@@ -46,16 +49,16 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible }: Props
     const leadTo = (id: string) => focusLater(() => document.getElementById(id) ?? document.getElementById(titleId));
 
     const busy = useBusy();
-    const statusOf = (name: keyof typeof actions) =>
-        action.status === actions[name].status ? action.status : undefined;
+    const statusOf = (name: Step) => (name === lastStep ? action.status : undefined);
     const list = {
         labelOf: (performanceId: string) => pairLabel(entriesOf(performanceId)),
         timezone: roster.competition.timezone,
     };
 
     // A refusal may have changed what is stored, too.
-    function run(name: keyof typeof actions, step: () => Promise<ManagedWebDraw>) {
+    function run(name: Step, step: () => Promise<ManagedWebDraw>) {
         return action.run(actions[name], async () => {
+            setLastStep(name);
             try {
                 stored.replace(await step());
             } catch (rejection) {

@@ -3,13 +3,8 @@ import { formatMoment } from '../base/times';
 import { useBusy } from '../client/busy';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
-import {
-    grantFailures,
-    idle,
-    ReconciliationScheduler,
-    type ReconciliationState,
-    type ScoreDiscipline,
-} from './reconciliation';
+import { exchangeFailures } from '../managed/failures';
+import { idle, ReconciliationScheduler, type ReconciliationState, type ScoreDiscipline } from './reconciliation';
 
 interface Props {
     disciplines: ScoreDiscipline[]; // the same array as long as they are the same
@@ -30,7 +25,7 @@ const reasons: Record<string, string> = {
     managed_exchange_upgrade_required:
         'Для автоматической сверки подготовьте новую рабочую копию. Сохраните текущую копию для передачи результатов.',
     managed_access_denied: 'Проверьте доступ к соревнованию и подтверждение второго фактора в кабинете.',
-    ...grantFailures,
+    ...exchangeFailures,
     score_sync_stale: rosterChanged,
     jumping_sync_stale: rosterChanged,
     workspace_changed: 'Копия изменилась. Откройте нужное соревнование и включите сверку снова.',

@@ -5,7 +5,8 @@ import { readErrorCode } from '../client/errors';
 import type { ManagedScoreExchangeResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { useWorkspaceInvoker } from '../client/workspace';
-import { grantFailures, type ScoreDiscipline } from './reconciliation';
+import { exchangeFailures } from '../managed/failures';
+import type { ScoreDiscipline } from './reconciliation';
 
 interface Props {
     discipline: ScoreDiscipline;
@@ -38,7 +39,7 @@ const texts = {
 const otherRoster =
     'Сайт ведёт обмен по другой версии или выгрузке состава. Проверьте состав и настройки обмена на сайте.';
 const failures: Record<string, string> = {
-    ...grantFailures,
+    ...exchangeFailures,
     managed_access_unavailable: 'Не удалось связаться с сайтом. Проверьте интернет и повторите сверку.',
     score_sync_stale: otherRoster,
     jumping_sync_stale: otherRoster,

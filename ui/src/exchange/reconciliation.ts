@@ -3,12 +3,6 @@ import type { Answer, Arguments } from '../client/invoke';
 
 export type ScoreDiscipline = Arguments<'exchange_managed_scores_automatically'>['discipline'];
 
-// Why the site exchanges nothing with a copy on loan until its permit is renewed.
-export const grantFailures = {
-    managed_grant_expired: 'Срок автономного доступа истёк. Обновите разрешение для этой копии.',
-    managed_grant_revision_changed: 'Редакция допуска на сайте изменилась. Обновите разрешение для этой копии.',
-};
-
 export interface ReconciliationState {
     phase: 'idle' | 'waiting' | 'exchanging' | 'ready' | 'retrying' | 'stopped';
     lastCompletedAt: number | null;

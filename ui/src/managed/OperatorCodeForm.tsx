@@ -7,7 +7,7 @@ import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
 import { intoView } from '../controls/focus';
 import { useCopying } from '../controls/useCopying';
-import { explainManaged, unavailable } from './failures';
+import { explainManaged } from './failures';
 import './managed.css';
 
 interface Props {
@@ -164,7 +164,7 @@ export function OperatorCodeForm(props: Props) {
             </button>
             <ActionStatus action={action} />
             <ActionProblem action={action} />
-            {props.forNewCopy && action.problem?.text === unavailable && (
+            {props.forNewCopy && action.problem?.code === 'managed_access_unavailable' && (
                 <p ref={intoView}>
                     Если связь с сайтом есть, повторять не нужно: эта программа не готовит соревнования по аккаунту.
                     Получите пакет и код переноса.

@@ -1,6 +1,5 @@
 import { readAccountCode } from '../account/failures';
 
-export const unavailable = 'Не удалось проверить доступ. Подключитесь к сайту и повторите.';
 const signIn = 'Войдите в кабинет и подтвердите второй фактор.';
 
 const failures: Record<string, string> = {
@@ -15,9 +14,15 @@ const failures: Record<string, string> = {
     unavailable: 'Сайт сейчас недоступен. Проверьте подключение и повторите.',
     managed_access_denied:
         'Не удалось подтвердить права. Проверьте, что в кабинете открыт нужный аккаунт с подтверждённым вторым фактором.',
-    managed_access_unavailable: unavailable,
+    managed_access_unavailable: 'Не удалось проверить доступ. Подключитесь к сайту и повторите.',
     managed_operator_code_invalid: 'Не удалось подтвердить код оператора для этой копии.',
     managed_grant_expired: 'Срок доступа истёк. Войдите в кабинет и обновите разрешение для этой копии.',
+};
+
+// Why the site exchanges nothing with the open copy until its permit is renewed.
+export const exchangeFailures = {
+    managed_grant_expired: 'Срок автономного доступа истёк. Обновите разрешение для этой копии.',
+    managed_grant_revision_changed: 'Редакция допуска на сайте изменилась. Обновите разрешение для этой копии.',
 };
 
 // Tells the user why something with a copy prepared by the account failed, or else the given text.
