@@ -11,7 +11,7 @@
 
 // Carries the page's command calls to the dispatcher and the answers back. In the page, bridge.js offers it as
 // trevalon.invoke. The page's engine has time zones of its own, which grow old; trevalon.readTimeZone gives it those of the
-// program.
+// program, and trevalon.setClosingQuestion has the window ask in the page's words.
 class CommandBridge : public QObject {
     Q_OBJECT
 public:
@@ -27,8 +27,11 @@ public:
     // The changes of the zone's clocks, each as [seconds from 1970 on, seconds ahead of UTC]. None for an unknown zone.
     Q_INVOKABLE QJsonArray read_time_zone(QString const& name);
 
+    Q_INVOKABLE void set_closing_question(QString const& question) { Q_EMIT closing_question_changed(question); }
+
 Q_SIGNALS:
     void answered(QString const& call, bool succeeded, QString const& json);
+    void closing_question_changed(QString const& question);
 
 private:
     Dispatcher& m_dispatcher;

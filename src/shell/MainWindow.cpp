@@ -32,6 +32,8 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
         print_page(m_view, m_page_server);
     });
 
+    QObject::connect(&m_bridge, &CommandBridge::closing_question_changed, &m_view, [&](QString const& question) { m_page.closing_question = question; });
+
     // The page has codes to copy. It can't read what others have put there.
     m_page.settings()->setAttribute(QWebEngineSettings::JavascriptCanAccessClipboard, true);
     QObject::connect(&m_page, &QWebEnginePage::windowCloseRequested, &m_view, [&] {
@@ -54,10 +56,8 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
 
 bool MainWindow::Page::javaScriptConfirm(QUrl const&, QString const& question)
 {
-    // The engine has a text of its own for a page that does not want to be closed.
-    auto const* text = "Есть несохранённые протоколы. Закрыть без сохранения?";
     auto* view = QWebEngineView::forPage(this);
-    return QMessageBox::question(view, view->windowTitle(), std::exchange(m_is_closing, false) ? text : question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+    return QMessageBox::question(view, view->windowTitle(), std::exchange(m_is_closing, false) ? closing_question : question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
         == QMessageBox::Yes;
 }
 

@@ -30,6 +30,9 @@ private:
             triggerAction(RequestClose);
         }
 
+        // The engine has a text of its own for a page that does not want to be closed. This one is shown in its place.
+        QString closing_question;
+
     private:
         // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
         bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }

@@ -1,6 +1,7 @@
 // Runs in the page before its own scripts. Gives it the one way into the program:
 //   trevalon.invoke(name, arguments object or Uint8Array, { headers }) -> promise of the command's answer
 //   trevalon.readTimeZone(name) -> promise of the changes of the zone's clocks
+//   trevalon.setClosingQuestion(question): what the window asks its user when the page doesn't want to be closed
 (() => {
     const waitingCalls = new Map();
 
@@ -38,5 +39,9 @@
         return new Promise((resolve) => program.read_time_zone(name, resolve));
     }
 
-    window.trevalon = Object.freeze({ invoke, readTimeZone });
+    async function setClosingQuestion(question) {
+        (await connection).set_closing_question(question);
+    }
+
+    window.trevalon = Object.freeze({ invoke, readTimeZone, setClosingQuestion });
 })();

@@ -7,7 +7,7 @@ import { withWorkspaceEpoch } from '../src/client/invoke';
 import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
 
 const bridge = vi.fn();
-window.trevalon = { invoke: bridge, readTimeZone: vi.fn() };
+window.trevalon = { invoke: bridge, readTimeZone: vi.fn(), setClosingQuestion: vi.fn() };
 
 test('a call for the open competition carries its epoch, whatever headers the caller gives', () => {
     const bytes = new Uint8Array([1]);

@@ -1,9 +1,10 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { DrawList, ManagedWebDraw, WebDrawReview } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { AccessMode } from '../src/competition/pages';
+import { mayClose } from '../src/controls/unsaved';
 import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
 import { DrawPage } from '../src/draw/DrawPage';
 import { StartListDocument } from '../src/draw/StartListDocument';
@@ -18,12 +19,12 @@ const type = async (label: string, text: string) => {
 const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value;
 const cells = (row: HTMLElement) => [...row.children].map((cell) => cell.textContent).join(' | ');
 
-async function openDraw(programId: string, mode: AccessMode = 'local') {
+async function openDraw(programId: string, mode: AccessMode = 'local', entries = roster.entries) {
     const program = roster.programs.find((program) => program.id === programId)!;
     render(
         <WorkspaceInvokerProvider epoch="now">
             <ConfirmedStarts roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
-                <DrawPage mode={mode} roster={roster} program={program} visible />
+                <DrawPage mode={mode} roster={{ ...roster, entries }} program={program} visible />
             </ConfirmedStarts>
         </WorkspaceInvokerProvider>,
     );
@@ -140,6 +141,47 @@ test('a pair that came after the draw keeps the list from paper, and starts last
         { order: ['p2', 'p1'] },
         { order: ['p1', 'p2'] },
     ]);
+});
+
+test('a start goes to the place that is typed for it, and an order set by hand is not dropped unasked', async () => {
+    const names = ['Авдеева', 'Блинов', 'Власова', 'Громов', 'Дёмина'];
+    const entries = names.map((athleteName) => ({ ...roster.entries[0]!, id: athleteName, athleteName }));
+    const rows = names.map((id) => ({ performanceId: id, entryIds: [id], startNumber: null }));
+    const items = names.map((performanceId, i) => ({ ...list.items[0]!, performanceId, position: i + 1 }));
+    const program = startProgram({
+        get_desktop_draw: () => ({ revision: 1, rows, current: { ...list, items }, settings: null }),
+    });
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+    await openDraw('jumping', 'local', entries);
+    const order = () =>
+        screen
+            .getAllByRole('textbox', { name: /^Место/ })
+            .map((input) => input.getAttribute('aria-label')!.split(' ')[2]);
+    const place = () => (document.activeElement as HTMLInputElement).value;
+
+    await press('Ручная перестановка');
+    await user.keyboard('4{Enter}');
+    expect(order()).toEqual(['Блинов', 'Власова', 'Громов', 'Авдеева', 'Дёмина']);
+    expect(place()).toBe('4');
+    await user.keyboard('{ArrowDown}1{Enter}');
+    expect(order()).toEqual(['Дёмина', 'Блинов', 'Власова', 'Громов', 'Авдеева']);
+    await user.keyboard('гр'); // leads to the pair of that name
+    expect(place()).toBe('4');
+    await user.keyboard('99{Enter}2{Tab}{Enter}'); // a place is only taken with the Enter key, and then «Выше» is pressed
+    expect(order()).toEqual(['Дёмина', 'Блинов', 'Власова', 'Громов', 'Авдеева']);
+    expect(program.named('preview_desktop_draw')).toEqual([]);
+
+    await press('Вернуться к жеребьёвке');
+    const sentence = 'Порядок стартов изменён вручную и не сохранён.';
+    expect(confirm).toHaveBeenLastCalledWith(`${sentence} Вернуться к жеребьёвке?`);
+    expect(order()).toHaveLength(5);
+    expect(mayClose()).toBe(false);
+    expect(confirm).toHaveBeenLastCalledWith(`${sentence} Закрыть без сохранения?`);
+    confirm.mockReturnValue(true);
+    await press('Вернуться к жеребьёвке');
+    await press('Ручная перестановка');
+    await press('Вернуться к жеребьёвке'); // nothing was moved
+    expect(confirm).toHaveBeenCalledTimes(3);
 });
 
 test('only a saved revision goes into the file for the web site', async () => {

@@ -23,6 +23,7 @@ export type Invoke = <Name extends CommandName>(
 interface Bridge {
     invoke(name: string, args: object | Uint8Array, options?: { headers?: Record<string, string> }): Promise<unknown>;
     readTimeZone(name: string): Promise<ClockChange[]>;
+    setClosingQuestion(question: string): Promise<void>;
 }
 
 declare global {
@@ -47,3 +48,6 @@ export const withWorkspaceEpoch = (epoch: string) => invokeWith({ [epochHeader]:
 
 // Before a competition is shown: its times are then shown by the rules by which the program computed them.
 export const prepareTimeZone = async (name: string) => learnTimeZone(name, await window.trevalon.readTimeZone(name));
+
+// What the window asks its user when the page doesn't want to be closed: the engine takes no text from the page.
+export const setClosingQuestion = (question: string) => void window.trevalon.setClosingQuestion(question);

@@ -1,25 +1,30 @@
-// Protocols that are typed and not saved. Closing the competition or the window asks before it drops them.
+// What is typed and not saved. Closing the competition or the window asks before it drops that.
 
 import { useEffect } from 'react';
+import { setClosingQuestion } from '../client/invoke';
 
-const question = 'Есть несохранённые протоколы. Закрыть без сохранения?';
+const held = new Map<symbol, string>();
 
-const holders = new Set<symbol>();
-
-// Says whether a component holds such protocols.
-export function useUnsaved(unsaved: boolean) {
+// Says what a component holds that isn't saved, in a sentence for the user, or that there is nothing.
+export function useUnsaved(sentence: string | false) {
     useEffect(() => {
-        if (!unsaved) return;
+        if (!sentence) return;
         const holder = Symbol();
-        holders.add(holder);
-        return () => void holders.delete(holder);
-    }, [unsaved]);
+        held.set(holder, sentence);
+        setClosingQuestion(describeClosing());
+        return () => {
+            held.delete(holder);
+            setClosingQuestion(describeClosing());
+        };
+    }, [sentence]);
 }
 
-export const mayClose = () => holders.size === 0 || window.confirm(question);
+const describeClosing = () => [...new Set(held.values()), 'Закрыть без сохранения?'].join(' ');
+
+export const mayClose = () => held.size === 0 || window.confirm(describeClosing());
 
 window.addEventListener('beforeunload', (event) => {
-    if (holders.size === 0) return;
+    if (held.size === 0) return;
     event.preventDefault();
-    event.returnValue = question; // the window's engine heeds only this
+    event.returnValue = true; // the window's engine heeds only this
 });

@@ -10,6 +10,7 @@ import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
 import { leadTo, useLaterFocus } from '../controls/focus';
+import { useUnsaved } from '../controls/unsaved';
 import { ReportsPage } from '../reports/ReportsPage';
 import { OrderForm } from './OrderForm';
 import { findMissingStarts, makeProposal, textsOfSavedOrder, type OrderTexts } from './orderTexts';
@@ -64,7 +65,11 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const previewAction = useAction();
     const saveAction = useWorkspaceAction();
     const [typed, setTyped] = useState<OrderTexts | null>(null);
-    const [manualOrder, setManualOrder] = useState<string[] | null>(null);
+    const [manual, setManual] = useState<{ begun: string[]; order: string[] } | null>(null);
+    const manualOrder = manual && manual.order;
+    const unsaved =
+        manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
+    useUnsaved(unsaved ?? false);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
     const [justSaved, setJustSaved] = useState(false);
     const { role, ...receiving } = useConfirmedStarts();
@@ -118,7 +123,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 draw.replace(await invoke('save_desktop_draw', order));
                 setPreview(null);
                 setTyped(null);
-                setManualOrder(null);
+                setManual(null);
                 setJustSaved(true);
             },
         );
@@ -214,8 +219,9 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                     gapsFixed={gapsFixed}
                     manualOrder={manualOrder}
                     onManualOrderChange={(order) => {
+                        if (!order && unsaved && !window.confirm(`${unsaved} Вернуться к жеребьёвке?`)) return;
                         discardPreview();
-                        setManualOrder(order);
+                        setManual(order && { begun: manual?.begun ?? order, order });
                     }}
                     knownList={preview?.list ?? saved.current}
                     submitId={prepareId}

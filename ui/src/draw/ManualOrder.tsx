@@ -1,6 +1,10 @@
+import { useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { useBusy } from '../client/busy';
 import type { DrawRow, RosterEntry } from '../client/records';
+import { normalizeSearchText } from '../competition/search';
+import { takeFocus } from '../controls/focus';
+import { useListKeys } from '../controls/listKeys';
 import { pairLabel, usePairs } from './usePairs';
 
 interface Props {
@@ -10,36 +14,53 @@ interface Props {
     entries: RosterEntry[];
 }
 
-// A start order that the secretary sets by moving one start at a time.
+// A start order that the secretary sets by moving one start at a time, to the next place or to any.
 export function ManualOrder({ order, onChange, rows, entries }: Props) {
     const entriesOf = usePairs(entries, rows);
+    const labels = order.map((performanceId) => pairLabel(entriesOf(performanceId)));
+    const { tabStop, ...keys } = useListKeys(order, (typed) => {
+        const at = labels.findIndex((label) => normalizeSearchText(label).startsWith(normalizeSearchText(typed)));
+        return at < 0 ? undefined : at;
+    });
 
-    function swap(button: HTMLElement, place: number, other: number) {
-        const moved = [...order];
-        [moved[place], moved[other]] = [order[other]!, order[place]!];
-        // The button stays under the pointer, so that pressing it again moves the same start further.
-        const before = button.getBoundingClientRect().top;
+    function move(control: HTMLElement, from: number, to: number) {
+        const moved = order.filter((_, i) => i !== from);
+        moved.splice(to, 0, order[from]!);
+        // What was pressed or typed in stays where it is in the window, and is ready to move the same start further.
+        const before = control.getBoundingClientRect().top;
         flushSync(() => onChange(moved));
-        window.scrollBy(0, button.getBoundingClientRect().top - before);
+        window.scrollBy(0, control.getBoundingClientRect().top - before);
         // At either end of the order the other one of the two buttons remains.
-        if (button.matches(':disabled')) button.parentElement!.querySelector<HTMLElement>('button:enabled')?.focus();
+        if (control.matches(':disabled')) control.parentElement!.querySelector<HTMLElement>('button:enabled')?.focus();
     }
 
     return (
         <fieldset className="draw-reorder" disabled={useBusy()}>
             <legend>Ручной порядок</legend>
-            <ol>
-                {order.map((performanceId, i) => (
-                    <li key={performanceId}>
-                        <div>
-                            <span>{pairLabel(entriesOf(performanceId))}</span>
+            <p className="muted">
+                Введите новое место пары вместо прежнего и нажмите Enter. К паре ведут стрелки или фамилия.
+            </p>
+            <ol onFocus={keys.onFocus} onKeyDown={(event) => /^\d$/.test(event.key) || keys.onKeyDown(event)}>
+                {order.map((performanceId, i) => {
+                    const tabIndex = performanceId === tabStop ? 0 : -1;
+                    return (
+                        <li key={performanceId}>
+                            <PlaceInput
+                                aria-label={`Место · ${labels[i]}`}
+                                tabIndex={tabIndex}
+                                place={i + 1}
+                                last={order.length}
+                                onMove={(input, place) => move(input, i, place - 1)}
+                            />
+                            <span>{labels[i]}</span>
                             <span className="draw-actions">
                                 <button
                                     type="button"
                                     className="button-secondary"
                                     aria-label={`Старт ${i + 1} выше`}
+                                    tabIndex={tabIndex}
                                     disabled={i === 0}
-                                    onClick={(event) => swap(event.currentTarget, i, i - 1)}
+                                    onClick={(event) => move(event.currentTarget, i, i - 1)}
                                 >
                                     Выше
                                 </button>
@@ -47,16 +68,51 @@ export function ManualOrder({ order, onChange, rows, entries }: Props) {
                                     type="button"
                                     className="button-secondary"
                                     aria-label={`Старт ${i + 1} ниже`}
+                                    tabIndex={tabIndex}
                                     disabled={i === order.length - 1}
-                                    onClick={(event) => swap(event.currentTarget, i, i + 1)}
+                                    onClick={(event) => move(event.currentTarget, i, i + 1)}
                                 >
                                     Ниже
                                 </button>
                             </span>
-                        </div>
-                    </li>
-                ))}
+                        </li>
+                    );
+                })}
             </ol>
         </fieldset>
+    );
+}
+
+interface PlaceProps {
+    'aria-label': string;
+    tabIndex: number;
+    place: number;
+    last: number;
+    onMove: (input: HTMLInputElement, place: number) => void;
+}
+
+// Only Enter moves the start: were it moved when the field is left, the list would move under what is pressed then.
+function PlaceInput({ place, last, onMove, ...input }: PlaceProps) {
+    const [typed, setTyped] = useState<string | null>(null);
+
+    function moveByEnter(event: KeyboardEvent<HTMLInputElement>) {
+        if (event.key !== 'Enter') return;
+        event.preventDefault(); // it would submit the form
+        setTyped(null);
+        if (typed) onMove(event.currentTarget, Math.min(Math.max(Number(typed), 1), last));
+        takeFocus(event.currentTarget);
+    }
+
+    return (
+        <input
+            {...input}
+            inputMode="numeric"
+            autoComplete="off"
+            maxLength={4}
+            value={typed ?? place}
+            onChange={(event) => setTyped(event.target.value.replace(/\D/g, ''))}
+            onBlur={() => setTyped(null)}
+            onKeyDown={moveByEnter}
+        />
     );
 }

@@ -143,7 +143,7 @@ export function OrderForm(props: Props) {
                         disabled={disabled}
                         onClick={() => {
                             onManualOrderChange(manualOrder ? null : beginManualOrder(knownList!, rows));
-                            if (!manualOrder) focusFirst('.draw-reorder button:enabled');
+                            if (!manualOrder) focusFirst('.draw-reorder input');
                         }}
                     >
                         {manualOrder ? 'Вернуться к жеребьёвке' : 'Ручная перестановка'}

@@ -1,6 +1,6 @@
-import { useRef, useState, type KeyboardEvent } from 'react';
 import type { ResultRow, ResultsView } from '../client/records';
 import { normalizeSearchText } from '../competition/search';
+import { useListKeys } from '../controls/listKeys';
 import { resultStatusLabel, SavedResultSummary } from './SavedResultSummary';
 
 interface Props {
@@ -16,7 +16,10 @@ interface Props {
 export function PerformanceTable(props: Props) {
     const { state, entryLabel, classNames, selected, typed, disabled, onSelect } = props;
     const { rows } = state;
-    const keys = usePairKeys(rows, ({ entryIds }) => entryLabel(entryIds[0]));
+    const { tabStop, ...keys } = useListKeys(
+        rows.map((row) => row.performanceId),
+        (typed) => findPair(rows, normalizeSearchText(typed), ({ entryIds }) => entryLabel(entryIds[0])),
+    );
     return (
         <section className="card roster-program" aria-label="Выступления">
             <h3>Выступления</h3>
@@ -39,7 +42,7 @@ export function PerformanceTable(props: Props) {
                                 <th scope="col">Результат</th>
                             </tr>
                         </thead>
-                        <tbody onKeyDown={keys.move} onFocus={keys.noteFocus}>
+                        <tbody {...keys}>
                             {rows.map((row) => {
                                 const { performanceId, current } = row;
                                 const label = entryLabel(row.entryIds[0]);
@@ -53,7 +56,7 @@ export function PerformanceTable(props: Props) {
                                                     type="button"
                                                     className="button-secondary"
                                                     value={performanceId}
-                                                    tabIndex={performanceId === keys.tabStop ? 0 : -1}
+                                                    tabIndex={performanceId === tabStop ? 0 : -1}
                                                     aria-pressed={performanceId === selected}
                                                     data-typed={typed.includes(performanceId)}
                                                     disabled={disabled}
@@ -84,39 +87,10 @@ export function PerformanceTable(props: Props) {
     );
 }
 
-// The pairs are one stop of the Tab key. Within it the arrows lead from pair to pair, and typing leads to the one with that
-// number or name.
-function usePairKeys(rows: ResultRow[], labelOf: (row: ResultRow) => string) {
-    const [focused, setFocused] = useState<string>();
-    const search = useRef({ text: '', endsAt: 0 });
-    const indexOf = (id?: string) => rows.findIndex(({ performanceId }) => performanceId === id);
-
-    const find = (text: string) =>
-        [
-            rows.findIndex(({ startNumber }) => startNumber === text),
-            rows.findIndex(({ position }) => String(position) === text),
-            rows.findIndex((row) => normalizeSearchText(labelOf(row)).startsWith(text)),
-        ].find((at) => at >= 0);
-
-    function move(event: KeyboardEvent<HTMLElement>) {
-        const { key, timeStamp, ctrlKey, altKey, metaKey } = event;
-        const at = indexOf((event.target as HTMLButtonElement).value);
-        const text = (timeStamp < search.current.endsAt ? search.current.text : '') + key;
-        const steps: Record<string, number> = { ArrowUp: at - 1, ArrowDown: at + 1, Home: 0, End: rows.length - 1 };
-        let next = steps[key];
-        search.current.endsAt = 0;
-        if (key.length === 1 && text !== ' ') {
-            search.current = { text, endsAt: timeStamp + 1000 };
-            next = find(normalizeSearchText(text)) ?? at;
-        }
-        if (next === undefined || ctrlKey || altKey || metaKey) return;
-        event.preventDefault();
-        event.currentTarget.querySelectorAll('button')[next]?.focus();
-    }
-
-    return {
-        tabStop: rows[Math.max(0, indexOf(focused))]?.performanceId,
-        noteFocus: (event: { target: EventTarget }) => setFocused((event.target as HTMLButtonElement).value),
-        move,
-    };
-}
+// By its start number, its position, or the beginning of a name.
+const findPair = (rows: ResultRow[], text: string, labelOf: (row: ResultRow) => string) =>
+    [
+        rows.findIndex(({ startNumber }) => startNumber === text),
+        rows.findIndex(({ position }) => String(position) === text),
+        rows.findIndex((row) => normalizeSearchText(labelOf(row)).startsWith(text)),
+    ].find((at) => at >= 0);

@@ -34,7 +34,7 @@ export function ResultsEditor(props: EditorProps) {
     shown.current = selected;
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
-    useUnsaved(typed.length > 0);
+    useUnsaved(typed.length > 0 && 'Есть несохранённые протоколы.');
 
     const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
     const entryLabel = (id: string | undefined) => {

@@ -245,6 +245,7 @@ export function startProgram(answers: Partial<Program> = {}) {
             return answer(call);
         },
         readTimeZone: async () => [],
+        setClosingQuestion: async () => {},
     };
     const named = <Name extends CommandName>(name: Name) =>
         calls.filter((call): call is Call<Name> => call.name === name);
