@@ -151,6 +151,36 @@ test('an open copy follows its access: it starts anew when the rights change, an
     );
 });
 
+test('the user is changed only after a question when that closes a copy in which something is unsaved', async () => {
+    const program = start({
+        get_managed_web_draw_cache: () => ({ current: null, webStale: false, review: null }),
+        logout_desktop_account: () => ({ kind: 'signedOut', logoutConfirmed: true }),
+        login_desktop_account: () => ({ kind: 'signedOut', logoutConfirmed: null }),
+    });
+    program.saveDraw('dressage');
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(true);
+    await openCopy();
+    await press('Кабинет');
+    await press('Выйти');
+    await screen.findByLabelText('Пароль');
+    expect(confirm).not.toHaveBeenCalled();
+
+    await press('Рабочее соревнование');
+    await press('Старты — Средний приз');
+    await press('Ручная перестановка');
+    await press('Старт 2 выше');
+    await press('Кабинет');
+    confirm.mockReturnValue(false);
+    await user.type(await screen.findByLabelText('Электронная почта'), 'anna@example.org');
+    await user.type(screen.getByLabelText('Пароль'), 'Пароль 1{Enter}');
+    expect(confirm).toHaveBeenCalledOnce();
+    expect(program.named('login_desktop_account')).toEqual([]);
+    expect(screen.getByLabelText<HTMLInputElement>('Пароль').value).toBe('Пароль 1');
+    confirm.mockReturnValue(true);
+    await press('Войти');
+    expect(program.named('login_desktop_account')).toHaveLength(1);
+});
+
 test('a successor takes over the open copy', async () => {
     const program = start({ accept_managed_workspace_handoff: () => receipt(copy) }, { ...working(), mode: 'handoff' });
     await openCopy();

@@ -14,7 +14,7 @@ export function AccountLoginForm({ account, view }: { account: Account; view: Vi
 
     function submit(event: FormEvent) {
         event.preventDefault();
-        void account.login(channel.current!.value as Channel, email.current!.value, takeValue(password.current!));
+        account.login(channel.current!.value as Channel, email.current!.value, () => takeValue(password.current!));
     }
 
     return (
@@ -69,7 +69,7 @@ export function SecondFactorForm({ account, view }: { account: Account; view: Vi
 
     function submit(event: FormEvent) {
         event.preventDefault();
-        void account.confirmFactor(takeValue(input.current!).trim(), isRecovery);
+        account.confirmFactor(() => takeValue(input.current!).trim(), isRecovery);
     }
 
     return (

@@ -28,8 +28,8 @@ const signedOut: AccountView = { kind: 'signedOut', logoutConfirmed: null };
 export const channelOf = (view: AccountView) => ('channel' in view ? view.channel : null);
 
 // The account of the organiser's site, for as long as the window is open. It does one thing at a time, and what is asked of it
-// meanwhile is ignored.
-export function useAccount() {
+// meanwhile is ignored. `mayChangeUser` is asked before another user, or nobody, is signed in.
+export function useAccount(mayChangeUser: () => boolean) {
     const action = useAction();
     const [view, setView] = useState<AccountView>({ kind: 'loading' });
     const [preparation, setPreparation] = useState<Preparation | null>(null);
@@ -84,6 +84,9 @@ export function useAccount() {
                 throw rejection;
             }
         });
+
+    // The secret is taken from its field when it is sent, and stays there when it isn't.
+    const changeUser = (name: Step, call: () => Promise<AccountStatus>) => void (mayChangeUser() && change(name, call));
 
     const refresh = () => change('refresh', () => invokeCommand('refresh_desktop_account'));
 
@@ -180,11 +183,15 @@ export function useAccount() {
         pending,
         action,
         preparation,
-        login: (channel: Channel, email: string, password: string) =>
-            change('login', () => invokeCommand('login_desktop_account', { channel, email, password })),
-        confirmFactor: (code: string, recovery: boolean) =>
-            change('factor', () => invokeCommand('complete_desktop_account_second_factor', { code, recovery })),
-        logout: () => change('logout', () => invokeCommand('logout_desktop_account')),
+        login: (channel: Channel, email: string, takePassword: () => string) =>
+            changeUser('login', () =>
+                invokeCommand('login_desktop_account', { channel, email, password: takePassword() }),
+            ),
+        confirmFactor: (takeCode: () => string, recovery: boolean) =>
+            changeUser('factor', () =>
+                invokeCommand('complete_desktop_account_second_factor', { code: takeCode(), recovery }),
+            ),
+        logout: () => changeUser('logout', () => invokeCommand('logout_desktop_account')),
         refresh,
         checkAccess,
         download,

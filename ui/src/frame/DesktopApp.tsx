@@ -9,6 +9,7 @@ import { invokeCommand } from '../client/invoke';
 import { WorkspaceInvokerProvider } from '../client/workspace';
 import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
 import { Alert } from '../controls/Alert';
+import { mayClose } from '../controls/unsaved';
 import { HandoffPanel } from '../managed/HandoffPanel';
 import { ManagedAccessNotice, ManagedReceipt } from '../managed/ManagedAccess';
 import { useAccessWatch } from '../managed/useAccessWatch';
@@ -17,7 +18,8 @@ import { useCompetitions, type View } from './useCompetitions';
 export function DesktopApp() {
     const competitions = useCompetitions();
     const { storage, workspace, receipt, view, source, notice, busy, isWorkspaceBusy } = competitions;
-    const account = useAccount();
+    // The program closes a copy on loan before it changes the user, and also when it then signs nobody in.
+    const account = useAccount(() => !workspace?.access || mayClose());
     const isAccountChanging = ['login', 'factor', 'logout'].includes(account.pending ?? '');
     const { concealed, unverified } = useAccessWatch(workspace, isAccountChanging, competitions.updateAccess);
     const user = account.view.kind === 'connected' && account.view.secondFactorPassed ? account.view : null;
