@@ -86,7 +86,9 @@ test('the secretary signs in, takes a competition with its code, and signs out',
     program.commands.get_desktop_account = () => ({ kind: 'secondFactor', channel: 'test', recoveryAvailable: true });
     const code = await screen.findByLabelText<HTMLInputElement>('Код из приложения');
     await waitFor(() => expect(document.activeElement).toBe(code));
-    await user.type(code, '123456{Enter}');
+    await user.paste(' 123 456 '); // as it stands in a message
+    expect(code.checkValidity()).toBe(true);
+    await user.keyboard('{Enter}');
     expect((await screen.findByRole('alert')).textContent).toMatch(/^Веб-кабинет отклонил/);
     expect(code.value).toBe('');
     expect(document.activeElement).toBe(code);
@@ -118,7 +120,7 @@ test('the secretary signs in, takes a competition with its code, and signs out',
 });
 
 test('the list is searched by words and by status, and a roster is prepared only in sight', async () => {
-    startConnected();
+    const program = startConnected();
     const list = await showCompetitions();
     const names = () =>
         within(list)
@@ -138,6 +140,12 @@ test('the list is searched by words and by status, and a roster is prepared only
     expect(document.activeElement).toBe(search);
     screen.getByText('Показано 3 из 3');
     expect(screen.queryByRole('button', { name: 'Получить пакет и код' })).toBeNull();
+
+    await user.type(search, 'осени');
+    const refreshes = program.named('refresh_desktop_account').length;
+    await press('Обновить список');
+    await screen.findByText('Показано 1 из 3');
+    expect(program.named('refresh_desktop_account')).toHaveLength(refreshes + 1);
 });
 
 test('what the site refuses is said, and the account is shown as it then is', async () => {

@@ -61,7 +61,8 @@ test('a confirmation whose answer was lost is kept until the coordinator tells w
     await type('IPv4-адрес координатора', ' 10.0.0.1 ');
     await type('Код допуска', code.slice(1));
     expect(button('Сверить стартовый лист с координатором').disabled).toBe(true);
-    await type('Код допуска', code);
+    await user.clear(screen.getByLabelText('Код допуска'));
+    await user.paste(` ${code}`);
     await user.keyboard('{Enter}');
     const review = await screen.findByRole('group', { name: 'Сверка стартовых листов' });
     await waitFor(() => expect(document.activeElement).toBe(review));

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import type { AccountCompetition, AccountStatus } from '../client/records';
 import { ActionProblem } from '../client/useAction';
@@ -20,7 +20,10 @@ interface Props {
 export function AccountCompetitions(props: Props) {
     const { account, onLogin } = props;
     const { view, pending } = account;
-    if (view.kind === 'connected') return <CompetitionList key={view.channel} {...props} view={view} />;
+    const channel = channelOf(view);
+    const [search, setSearch] = useState<Search>(noSearch); // stays while the list is read again
+    useEffect(() => setSearch(noSearch), [channel]);
+    if (view.kind === 'connected') return <CompetitionList key={channel} {...props} {...{ view, search, setSearch }} />;
     if (view.kind === 'loading') {
         return (
             <div className="card desktop-account-card">
@@ -29,7 +32,6 @@ export function AccountCompetitions(props: Props) {
         );
     }
 
-    const channel = channelOf(view);
     const mayRefresh = view.kind === 'offline' || view.kind === 'needsRefresh';
     return (
         <section className="desktop-account">
@@ -64,9 +66,16 @@ const headings = {
 const filters = { active: 'Актуальные', history: 'Завершённые и отменённые', all: 'Все' };
 type Filter = keyof typeof filters;
 
+interface Search {
+    filter: Filter;
+    query: string;
+}
+
+const noSearch: Search = { filter: 'active', query: '' };
+
 const isHistory = ({ status }: AccountCompetition) => status === 'finished' || status === 'cancelled';
 
-function select(competitions: AccountCompetition[], filter: Filter, query: string) {
+function select(competitions: AccountCompetition[], { filter, query }: Search) {
     const words = normalizeSearchText(query).split(/\s+/);
     return competitions.filter((competition) => {
         if (filter !== 'all' && isHistory(competition) !== (filter === 'history')) return false;
@@ -75,26 +84,27 @@ function select(competitions: AccountCompetition[], filter: Filter, query: strin
     });
 }
 
-type ListProps = Props & { view: Extract<AccountStatus, { kind: 'connected' }> };
+interface ListProps extends Props {
+    view: Extract<AccountStatus, { kind: 'connected' }>;
+    search: Search;
+    setSearch: (search: Search) => void;
+}
 
 function CompetitionList(props: ListProps) {
-    const { account, view, local, onLogin, onImport, onPrepareManaged } = props;
+    const { account, view, search, setSearch, local, onLogin, onImport, onPrepareManaged } = props;
     const [managedId, setManagedId] = useState<string | null>(null); // to be prepared by the account
-    const [filter, setFilter] = useState<Filter>('active');
-    const [query, setQuery] = useState('');
-    const search = useRef<HTMLInputElement>(null);
+    const searchInput = useRef<HTMLInputElement>(null);
     const { pending, preparation } = account;
     const { competitions } = view;
     const busy = useBusy() || pending !== null;
-    const shown = select(competitions, filter, query);
+    const shown = select(competitions, search);
 
     // A roster that is being prepared does not go on where nobody sees it.
-    function show(filter: Filter, query: string) {
+    function show(search: Search) {
         const isPrepared = ({ id }: AccountCompetition) => id === preparation?.competitionId;
-        if (preparation && !select(competitions, filter, query).some(isPrepared)) account.clearPreparation();
-        if (!select(competitions, filter, query).some(({ id }) => id === managedId)) setManagedId(null);
-        setFilter(filter);
-        setQuery(query);
+        if (preparation && !select(competitions, search).some(isPrepared)) account.clearPreparation();
+        if (!select(competitions, search).some(({ id }) => id === managedId)) setManagedId(null);
+        setSearch(search);
     }
 
     const refresh = (
@@ -124,11 +134,11 @@ function CompetitionList(props: ListProps) {
                         <label>
                             Название или место проведения
                             <input
-                                ref={search}
+                                ref={searchInput}
                                 type="search"
                                 disabled={busy}
-                                value={query}
-                                onChange={(event) => show(filter, event.target.value)}
+                                value={search.query}
+                                onChange={(event) => show({ ...search, query: event.target.value })}
                             />
                         </label>
                         {refresh}
@@ -140,8 +150,8 @@ function CompetitionList(props: ListProps) {
                                 <input
                                     type="radio"
                                     name="desktop-account-filter"
-                                    checked={filter === id}
-                                    onChange={() => show(id, query)}
+                                    checked={search.filter === id}
+                                    onChange={() => show({ ...search, filter: id })}
                                 />
                                 <span>{filters[id]}</span>
                             </label>
@@ -155,7 +165,9 @@ function CompetitionList(props: ListProps) {
             {competitions.length > 0 && shown.length === 0 && (
                 <div className="card desktop-account-card">
                     <p>
-                        {query.trim() ? 'По этому запросу ничего не найдено.' : 'В этом разделе пока нет соревнований.'}
+                        {search.query.trim()
+                            ? 'По этому запросу ничего не найдено.'
+                            : 'В этом разделе пока нет соревнований.'}
                     </p>
                     <div className="desktop-account-actions">
                         <button
@@ -163,8 +175,8 @@ function CompetitionList(props: ListProps) {
                             className="button-secondary"
                             disabled={busy}
                             onClick={() => {
-                                show('all', '');
-                                search.current?.focus();
+                                show({ filter: 'all', query: '' });
+                                searchInput.current?.focus();
                             }}
                         >
                             Сбросить фильтры

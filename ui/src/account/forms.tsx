@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, type FormEvent } from 'react';
 import type { AccountStatus } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
+import { cleanPaste, unspaced } from '../controls/unspaced';
 import { secretField } from './failures';
 import { channelNames, type Account, type Channel } from './useAccount';
 
@@ -108,13 +109,19 @@ export function SecondFactorForm({ account, view }: { account: Account; view: Vi
     );
 }
 
-const recoveryCode = { type: 'password', maxLength: 40, autoComplete: 'off' };
+const recoveryCode = {
+    type: 'password',
+    maxLength: 40,
+    autoComplete: 'off',
+    onPaste: cleanPaste((text) => text.trim()),
+};
 const applicationCode = {
     type: 'text',
     inputMode: 'numeric',
     pattern: '[0-9]{6}',
     maxLength: 6,
     autoComplete: 'one-time-code',
+    ...unspaced,
 } as const;
 
 // A secret stays in its field only until it is sent.

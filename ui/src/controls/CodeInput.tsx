@@ -1,6 +1,15 @@
 import type { ComponentProps } from 'react';
+import { unspaced } from './unspaced';
 
 // An input for a transfer code, which nobody should read over the secretary's shoulder and no browser should keep.
-export function CodeInput(input: ComponentProps<'input'>) {
-    return <input autoComplete="off" spellCheck={false} autoCapitalize="none" required {...input} type="password" />;
-}
+export const CodeInput = (input: ComponentProps<'input'>) => (
+    <input
+        autoComplete="off"
+        spellCheck={false}
+        autoCapitalize="none"
+        required
+        {...unspaced}
+        {...input}
+        type="password"
+    />
+);

@@ -1,5 +1,6 @@
 import { useState, type FormEvent } from 'react';
 import { useBusy } from '../client/busy';
+import { CodeInput } from '../controls/CodeInput';
 import { ExchangePanel } from './ExchangePanel';
 import type { WebExchange } from './useWebExchange';
 
@@ -66,12 +67,8 @@ export function WebExchangePanel({ web, exportId, timezone }: Props) {
                         </label>
                         <label>
                             Код подключения из веб-кабинета
-                            <input
-                                type="password"
+                            <CodeInput
                                 maxLength={51}
-                                autoComplete="off"
-                                spellCheck={false}
-                                required
                                 disabled={disabled}
                                 value={token}
                                 onChange={(event) => setToken(event.target.value)}
