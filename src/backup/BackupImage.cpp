@@ -4,6 +4,8 @@
 #include <cstring>
 #include <memory>
 
+#include "database/WorkspaceTables.h"
+
 namespace {
 
 // Where the header of a database file says by which version of the format it is written and read: 1 with a rollback journal,
@@ -34,12 +36,7 @@ bool is_backup_image(ByteView image)
 Result<> clean(Connection& copy, CoordinatorClaims claims)
 {
     auto transaction = TRY(Transaction::begin(copy));
-    TRY(without_trigger(copy, "local_draw_lan_return_request_no_delete", [&]() -> Result<> {
-        TRY(execute_batch(copy, "DELETE FROM main.local_draw_lan_return_request"));
-        return {};
-    }));
-    if (claims == CoordinatorClaims::Drop)
-        TRY(clear_draw_lan_coordinators(copy));
+    TRY(clear_tables_with(copy, claims == CoordinatorClaims::Keep ? WorkspaceTable::RoleRequest : WorkspaceTable::Role | WorkspaceTable::RoleRequest));
     TRY(transaction.commit());
     TRY(execute_batch(copy, "VACUUM"));
     return {};
@@ -124,6 +121,5 @@ DatabaseResult<std::uint32_t> validate_backup_schema(Connection& database)
 
 DatabaseResult<bool> has_lan_coordination_rows(Connection& database)
 {
-    return query_one_row(database,
-        "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator) OR EXISTS(SELECT 1 FROM local_draw_lan_return_request)", {}, &Row::column_flag);
+    return has_rows_with(database, WorkspaceTable::Role | WorkspaceTable::RoleRequest);
 }

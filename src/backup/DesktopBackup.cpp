@@ -1,8 +1,11 @@
 #include "backup/DesktopBackup.h"
 
+#include <fmt/format.h>
+
 #include "backup/BackupImage.h"
 #include "coordination/DrawHistory.h"
 #include "coordination/DrawReserve.h"
+#include "database/WorkspaceTables.h"
 #include "platform/Sealing.h"
 
 namespace {
@@ -63,36 +66,12 @@ Result<bool> handover_state_admits(OpenCompetition& competition, DesktopBackupKi
     return false;
 }
 
-struct RestoredTable {
-    std::string name;
-    std::string key_columns;
-};
-
-// Every table but those that say who this computer is and what it has agreed with others. Whatever a row refers to comes
-// before it, since a table refers to older ones.
-DatabaseResult<std::vector<RestoredTable>> list_restored_tables(Connection& workspace)
+DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destination, std::string_view table)
 {
-    return query_all_rows(workspace, R"(
-        SELECT name, (SELECT coalesce(group_concat(name), 'rowid') FROM pragma_table_info(entry.name) WHERE pk > 0)
-        FROM main.sqlite_schema AS entry
-        WHERE type = 'table' AND name NOT LIKE 'sqlite%' AND name NOT IN (
-            'local_score_replica',
-            'local_jumping_replica',
-            'local_draw_lan_coordinator',
-            'local_draw_lan_lease',
-            'local_draw_lan_return_request',
-            'local_managed_draw_web'
-        )
-        ORDER BY entry.rowid)",
-        {}, [](Row const& row) { return RestoredTable { row.column_text(0), row.column_text(1) }; });
-}
-
-DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destination, RestoredTable const& table)
-{
-    auto rows = TRY(Statement::prepare(source, "SELECT * FROM main." + table.name + " ORDER BY " + table.key_columns));
+    auto rows = TRY(Statement::prepare(source, fmt::format("SELECT * FROM main.{} ORDER BY {}", table, TRY(find_key_columns(source, table)).value())));
 
     std::vector<SqlValue> values(static_cast<std::size_t>(rows.row().column_count()), std::nullopt);
-    std::string insert = "INSERT INTO main." + table.name + " VALUES (?";
+    auto insert = fmt::format("INSERT INTO main.{} VALUES (?", table);
     for (std::size_t column = 1; column < values.size(); ++column)
         insert += ", ?";
     auto insertion = TRY(Statement::prepare(destination, insert + ")"));
@@ -114,8 +93,8 @@ Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
         return fail(ErrorCode::backup_destination_not_empty);
     // A set-up that has its results comes at the revision at which it stopped.
     TRY(without_trigger(workspace, "local_result_setup_initial_revision", [&]() -> Result<> {
-        for (auto const& table : TRY(list_restored_tables(workspace)))
-            TRY_OR(copy_backup_table_rows(backup, workspace, table), ErrorCode::backup_invalid);
+        for (auto const& table : workspace_tables_with(WorkspaceTable::Travels))
+            TRY_OR(copy_backup_table_rows(backup, workspace, table.name), ErrorCode::backup_invalid);
         return {};
     }));
     TRY(transaction.commit());

@@ -6,6 +6,7 @@
 
 #include "base/BreakableMutex.h"
 #include "database/FileLocks.h"
+#include "database/WorkspaceTables.h"
 
 using Clock = std::chrono::steady_clock;
 
@@ -187,21 +188,7 @@ DatabaseResult<> run_workspace_migrations(Connection& connection, std::uint32_t 
 
 DatabaseResult<bool> workspace_holds_rows(Connection& connection)
 {
-    return query_one_row(connection,
-        "SELECT EXISTS(SELECT 1 FROM local_workspace)"
-        " OR EXISTS(SELECT 1 FROM local_operation)"
-        " OR EXISTS(SELECT 1 FROM local_roster_import)"
-        " OR EXISTS(SELECT 1 FROM local_draw_revision)"
-        " OR EXISTS(SELECT 1 FROM local_draw_lan_confirmed)"
-        " OR EXISTS(SELECT 1 FROM local_draw_lan_failover)"
-        " OR EXISTS(SELECT 1 FROM local_draw_lan_return)"
-        " OR EXISTS(SELECT 1 FROM local_draw_lan_rearm)"
-        " OR EXISTS(SELECT 1 FROM local_result_setup)"
-        " OR EXISTS(SELECT 1 FROM local_result_revision)"
-        " OR EXISTS(SELECT 1 FROM local_score_operation)"
-        " OR EXISTS(SELECT 1 FROM local_jumping_operation)"
-        " OR EXISTS(SELECT 1 FROM local_jumping_review)",
-        {}, &Row::column_flag);
+    return has_rows_with(connection, WorkspaceTable::Fills);
 }
 
 Result<> without_trigger(Connection& connection, std::string const& trigger, std::function<Result<>()> const& step)

@@ -1,6 +1,11 @@
 #include "managed/ContentDigest.h"
 
+#include <algorithm>
+
+#include <fmt/format.h>
+
 #include "backup/BackupImage.h"
+#include "database/WorkspaceTables.h"
 #include "platform/Files.h"
 #include "platform/Sealing.h"
 
@@ -48,11 +53,9 @@ void add_value(RunningSha256& digest, SqlValue const& value)
         add_record(digest, Tag::Null, {});
 }
 
-DatabaseResult<> add_rows(RunningSha256& digest, Connection& database, std::string const& table)
+DatabaseResult<> add_rows(RunningSha256& digest, Connection& database, std::string_view table, std::string_view key)
 {
-    // The names are those of the program's own schema, which needs no quotes.
-    auto const key = TRY(query_one_row(database, "SELECT group_concat(name) FROM (SELECT name FROM pragma_table_info(?1, 'main') WHERE pk > 0 ORDER BY pk)", { table }, &Row::column_text));
-    auto rows = TRY(Statement::prepare(database, "SELECT * FROM main." + table + " ORDER BY " + key));
+    auto rows = TRY(Statement::prepare(database, fmt::format("SELECT * FROM main.{} ORDER BY {}", table, key)));
     while (TRY(rows.step())) {
         auto const row = rows.row();
         add_number(digest, Tag::Row, row.column_count());
@@ -98,21 +101,15 @@ Result<Bytes32> digest_files(std::filesystem::path const& database)
 
 DatabaseResult<Bytes32> digest_workspace_content(Connection& database)
 {
-    auto const tables = TRY(query_all_rows(database, R"(
-        SELECT name FROM main.sqlite_schema
-        WHERE type = 'table' AND name NOT GLOB 'sqlite_*' AND name NOT IN (
-            'local_draw_lan_coordinator',
-            'local_draw_lan_lease',
-            'local_draw_lan_return_request',
-            'local_score_replica',
-            'local_jumping_replica'
-        )
-        ORDER BY name)",
-        {}, &Row::column_text));
+    auto tables = workspace_tables_with(WorkspaceTable::Counts);
+    std::ranges::sort(tables, {}, &WorkspaceTable::name);
     RunningSha256 digest;
     for (auto const& table : tables) {
-        add_record(digest, Tag::TableName, bytes_of(table));
-        TRY(add_rows(digest, database, table));
+        auto const key = TRY(find_key_columns(database, table.name));
+        if (!key)
+            continue;
+        add_record(digest, Tag::TableName, bytes_of(table.name));
+        TRY(add_rows(digest, database, table.name, *key));
     }
     return digest.finish();
 }

@@ -2,6 +2,7 @@
 
 #include "base/Hex.h"
 #include "base/Uuid.h"
+#include "database/WorkspaceTables.h"
 
 namespace fs = std::filesystem;
 
@@ -50,12 +51,9 @@ Result<PendingFolder> stage_managed_copy(fs::path const& root, Connection& works
         auto copy = TRY(Connection::open(path));
         TRY(execute_batch(copy, "PRAGMA synchronous = FULL"));
         TRY(copy_database(workspace, copy));
-        TRY(execute_batch(copy,
-            "BEGIN IMMEDIATE;"
-            "DELETE FROM local_draw_lan_lease;"
-            "DELETE FROM local_score_replica;"
-            "DELETE FROM local_jumping_replica;"
-            "COMMIT"));
+        auto transaction = TRY(Transaction::begin(copy));
+        TRY(clear_tables_with(copy, WorkspaceTable::Personal));
+        TRY(transaction.commit());
         return {};
     };
     return TRY_OR(stage_managed_slot(root, fill), ErrorCode::backup_writing_failed);

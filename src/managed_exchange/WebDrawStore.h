@@ -3,8 +3,8 @@
 #include "roster/OpenCompetition.h"
 #include "service/WebDraw.h"
 
-// How far the exchange of each program's start order with the organiser's web service has come. It belongs to one copy on one
-// computer: neither a backup nor a newer roster takes it along.
+// How far the exchange of each program's start order with the organiser's web service has come. It belongs to one copy on
+// loan: a backup, which only that copy can take in again, takes it along, and a newer roster does not.
 
 // What the operator has decided. It is stored before the service hears of it, and only the same decision may follow, since nobody
 // knows whether the service has taken it already.

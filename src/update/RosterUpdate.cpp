@@ -4,9 +4,12 @@
 #include <map>
 #include <set>
 
+#include <fmt/format.h>
+
 #include "base/Hex.h"
 #include "base/Text.h"
 #include "base/Time.h"
+#include "database/WorkspaceTables.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
 #include "jumping/ProtocolReview.h"
@@ -217,10 +220,7 @@ private:
 
     Result<> look_at_workspace()
     {
-        bool const is_coordinated = TRY(query_one_row(m_competition.database,
-            "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator UNION ALL SELECT 1 FROM local_draw_lan_confirmed UNION ALL SELECT 1 FROM local_draw_lan_failover)",
-            {}, &Row::column_flag));
-        if (is_coordinated)
+        if (TRY(has_rows_with(m_competition.database, WorkspaceTable::Coordinated)))
             block(Kind::LanDraw);
         auto const marks = TRY(ScoreJournal::open(m_competition));
         auto const protocols = TRY(read_jumping_log_state(m_competition));
@@ -267,18 +267,10 @@ private:
 
     Result<std::string> make_token(Bytes32 const& current_digest, std::string_view incoming_package)
     {
-        // These texts are a part of the token.
-        constexpr std::string_view histories[] {
-            "SELECT sealed_record FROM local_draw_revision ORDER BY program_id,revision",
-            "SELECT sealed_record FROM local_result_setup ORDER BY program_id",
-            "SELECT sealed_record FROM local_result_revision ORDER BY program_id,performance_id,revision",
-            "SELECT sealed_record FROM local_score_operation ORDER BY replica_id,counter",
-            "SELECT sealed_record FROM local_jumping_operation ORDER BY replica_id,counter",
-            "SELECT program_id,performance_id,replica_id,counter FROM local_jumping_review ORDER BY program_id,performance_id",
-        };
-
         auto state = join_bytes("trevalon.desktop-roster-update:1", current_digest, sha256(bytes_of(incoming_package)));
-        for (auto history : histories) {
+        for (auto const& table : workspace_tables_with(WorkspaceTable::Entered)) {
+            // The text is a part of the token.
+            auto const history = fmt::format("SELECT {} FROM {} ORDER BY {}", table.state, table.name, table.state_order);
             append_to(state, history);
             auto rows = TRY(Statement::prepare(m_competition.database, history));
             while (TRY(rows.step())) {

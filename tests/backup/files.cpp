@@ -4,6 +4,7 @@
 #include "backup/DesktopBackup.h"
 #include "coordination/DrawHistory.h"
 #include "coordination/DrawReserve.h"
+#include "support/EveryTable.h"
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
@@ -11,7 +12,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A workspace with an open roster. In its rows D stands for the digest of the package, and id(n) for an identifier.
+// A workspace with an open roster.
 class Workspace {
 public:
     Workspace()
@@ -21,15 +22,7 @@ public:
         EXPECT_TRUE(store_roster_import(database, package, open.roster));
     }
 
-    void add(std::string rows)
-    {
-        for (std::size_t at; (at = rows.find("(1, D")) != std::string::npos;)
-            rows.replace(at, 5, "(1, (SELECT package_digest FROM local_roster_import)");
-        for (std::size_t at; (at = rows.find("id(")) != std::string::npos;)
-            rows.replace(at, 3, "printf('%036d', ");
-        auto added = execute_batch(database, rows);
-        EXPECT_TRUE(added) << rows << added.error().text;
-    }
+    void add(std::string const& rows) { add_rows(database, rows); }
 
     Result<SavedFileLocation> save(DesktopBackupKind kind = DesktopBackupKind::Workspace)
     {
@@ -76,27 +69,7 @@ std::vector<std::string> rows_of(Connection& database, std::string const& table)
 TEST(DesktopBackup, BringsEveryHistoryToAnotherComputer)
 {
     Workspace workspace;
-    workspace.add(R"(
-        INSERT INTO local_draw_revision VALUES (1, D, id(7), 1, randomblob(40), 100), (1, D, id(7), 2, randomblob(40), 90), (1, D, id(6), 1, randomblob(40), 95);
-        INSERT INTO local_result_setup VALUES (1, D, id(7), 1, randomblob(40), 101);
-        UPDATE local_result_setup SET revision = 2, sealed_record = randomblob(40), recorded_at = 102;
-        INSERT INTO local_result_revision VALUES (1, D, id(7), id(8), 1, randomblob(40), 103), (1, D, id(7), id(8), 2, randomblob(40), 104);
-        INSERT INTO local_score_replica VALUES (1, id(9));
-        INSERT INTO local_score_operation VALUES (1, D, id(9), 2, randomblob(40)), (1, D, id(9), 1, randomblob(40));
-        INSERT INTO local_jumping_replica VALUES (1, id(9));
-        INSERT INTO local_jumping_operation VALUES (1, D, id(9), 9223372036854775807, randomblob(40));
-        INSERT INTO local_jumping_review VALUES (1, D, id(7), id(8), id(9), 9223372036854775807);
-        INSERT INTO local_draw_lan_receipt VALUES (1, D, id(7), id(1), randomblob(32), randomblob(32), 2);
-        INSERT INTO local_draw_lan_line VALUES (1, D, id(1));
-        INSERT INTO local_draw_lan_coordinator VALUES (1, D, id(2));
-        INSERT INTO local_draw_lan_lease VALUES (1, D, id(7), id(3), id(4), randomblob(32), 2, hex(randomblob(32)), 1);
-        INSERT INTO local_draw_lan_confirmed VALUES (1, D, id(7), id(1), 2, randomblob(40));
-        INSERT INTO local_draw_lan_failover VALUES (1, D, 'proxied', id(1), id(5), hex(randomblob(32)));
-        INSERT INTO local_draw_lan_return_request VALUES (1, D, id(5), id(6), hex(randomblob(32)));
-        INSERT INTO local_draw_lan_return VALUES (1, D, id(4), id(6), hex(randomblob(32)), 'released');
-        INSERT INTO local_draw_lan_rearm VALUES (1, D, id(5), id(4), id(6), hex(randomblob(32)));
-        INSERT INTO local_managed_draw_web VALUES (1, D, id(7), randomblob(40));
-    )");
+    fill_every_table(workspace.database);
     auto const file = workspace.saved_bytes();
     EXPECT_TRUE(text_of(file).starts_with(std::string_view("TREVALON-BACKUP\0\1\1", 18)));
 
@@ -109,9 +82,8 @@ TEST(DesktopBackup, BringsEveryHistoryToAnotherComputer)
     EXPECT_EQ(restored.second, read_workspace_summary(other.database));
 
     std::vector<std::string> left_out;
-    for (auto const& table : list(workspace.database, "SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name")) {
+    for (auto const& table : list_tables(workspace.database)) {
         auto original = rows_of(workspace.database, table);
-        ASSERT_FALSE(original.empty()) << "Add a row of " << table << " above, to see that a backup brings it.";
         auto copy = rows_of(other.database, table);
         if (copy.empty())
             left_out.push_back(table);

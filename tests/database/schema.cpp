@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include "database/WorkspaceDatabase.h"
+#include "database/WorkspaceTables.h"
 #include "platform/Sealing.h"
 
 namespace {
@@ -79,6 +80,16 @@ TEST(Schema, OfEveryVersionIsFrozen)
         else
             ADD_FAILURE() << "Version " << version << " is new. Once it is as it shall stay, add the line\n        { " << version << ", \"" << digest << "\" },";
     }
+}
+
+TEST(Schema, HasItsTablesInTheList)
+{
+    auto connection = create_database(workspace_schema_version);
+    auto const tables = query_all_rows(connection, "SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY rowid", {}, &Row::column_text).value();
+    std::vector<std::string> listed;
+    for (auto const& table : workspace_tables_with(~0u))
+        listed.emplace_back(table.name);
+    EXPECT_EQ(listed, tables) << "Say in WorkspaceTables.cpp what each table is.";
 }
 
 TEST(Schema, KeepsHistoriesInSequenceAndUnchanged)

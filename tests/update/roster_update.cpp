@@ -7,6 +7,7 @@
 #include "jumping/ProtocolJournal.h"
 #include "results/Results.h"
 #include "scores/ScoreJournal.h"
+#include "support/EveryTable.h"
 #include "support/RosterMaker.h"
 #include "update/RosterUpdate.h"
 
@@ -105,13 +106,6 @@ std::vector<std::string> times(Connection& database)
         .value();
 }
 
-std::vector<std::string> empty_tables(Connection& database)
-{
-    auto tables = query_all_rows(database, "SELECT name FROM sqlite_schema WHERE type = 'table' ORDER BY name", {}, &Row::column_text).value();
-    std::erase_if(tables, [&](std::string const& table) { return query_one_row(database, "SELECT EXISTS(SELECT 1 FROM " + table + ")", {}, &Row::column_flag).value(); });
-    return tables;
-}
-
 Bytes image(Connection& database)
 {
     sqlite3_int64 size = 0;
@@ -158,7 +152,7 @@ TEST(RosterUpdate, TakesTheWholeHistoryOver)
         "local_draw_lan_rearm", "local_draw_lan_receipt", "local_draw_lan_return", "local_draw_lan_return_request",
         "local_jumping_operation", "local_jumping_replica", "local_jumping_review", "local_managed_draw_web", "local_score_operation", "local_score_replica"
     };
-    for (auto const& table : empty_tables(updated.database)) {
+    for (auto const& table : list_empty_tables(updated.database)) {
         EXPECT_TRUE(std::ranges::count(left_behind, table))
             << "An update loses what is in " << table << ". Copy it in update_roster_from_package, and fill it in work() above.";
     }
@@ -184,6 +178,32 @@ TEST(RosterUpdate, IsOnlyMadeOfWhatWasPreviewed)
     // The workspace no longer holds what is open.
     office.open.roster.programs[0].name = "Рысь";
     EXPECT_EQ(preview_roster_update(office.competition, package, new_code).error(), ErrorCode::roster_conflict);
+}
+
+// The rows belong to another package, so that only the token and the question for other computers see them.
+TEST(RosterUpdate, LooksAtEveryTable)
+{
+    Office office;
+    auto const incoming = newer(office.open.roster);
+    std::vector<std::string> const roster_tables { "local_operation", "local_roster_import", "local_workspace" };
+    auto const package = make_roster_package(incoming, new_code);
+    auto const token = preview_roster_update(office.competition, package, new_code).value().token;
+    EXPECT_TRUE(execute_batch(office.database, "PRAGMA foreign_keys = OFF"));
+    fill_every_table(office.database, "zeroblob(32)");
+    auto const tables_where = [&](auto const& test) {
+        return list_tables_where(office.database, roster_tables, [&](Connection& database) {
+            OpenCompetition competition { database, office.open };
+            return test(preview_roster_update(competition, package, new_code).value());
+        });
+    };
+
+    EXPECT_THAT(tables_where([](auto const& preview) { return std::ranges::count(preview.blockers, DesktopRosterUpdateBlockerKind::LanDraw, &DesktopRosterUpdateBlocker::kind) == 1; }),
+        testing::ElementsAre("local_draw_lan_confirmed", "local_draw_lan_coordinator", "local_draw_lan_failover"));
+    // What people enter after the preview must not be lost.
+    EXPECT_THAT(tables_where([&](auto const& preview) { return preview.token == token; }),
+        testing::ElementsAre("local_draw_lan_confirmed", "local_draw_lan_coordinator", "local_draw_lan_failover", "local_draw_lan_lease", "local_draw_lan_line",
+            "local_draw_lan_rearm", "local_draw_lan_receipt", "local_draw_lan_return", "local_draw_lan_return_request", "local_jumping_replica",
+            "local_managed_draw_web", "local_score_replica"));
 }
 
 TEST(RosterUpdate, ListsWhatStandsInItsWay)
