@@ -67,11 +67,11 @@ static Result<DesktopReportSection> build_master_list(ReportProgramContext const
     sort_by(entries, &DesktopRosterEntry::class_id, &DesktopRosterEntry::athlete_name, &DesktopRosterEntry::horse_name, &DesktopRosterEntry::id);
     for (auto const* entry : entries) {
         auto const* ranking = TRY(look_up(context.classes, entry->class_id));
-        auto const performance = context.performances_of_entries.find(entry->id); // there may be none
+        auto const performance = context.performances_of_entries.find(entry->id); // none where the program's starts can't be collected
         section.rows.push_back({
             .cells = { entry->athlete_name, entry->horse_name, entry->team_name.value_or(""), ranking->name },
             .entry_ids = { entry->id },
-            .performance_id = performance == context.performances_of_entries.end() ? std::nullopt : std::optional(performance->second->performance_id),
+            .performance_id = performance == context.performances_of_entries.end() ? entry->performance_id : performance->second->performance_id,
         });
     }
     return section;

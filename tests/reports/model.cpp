@@ -121,6 +121,16 @@ TEST_F(Reports, ListThePairsOfAllProgramsByTheirDays)
     EXPECT_EQ(master_list.sections.front().rows.back().performance_id, sketched_performance_id("Шаг", "Белова", "Гранит"));
 }
 
+TEST_F(Reports, ListPairsThatMakeNoStart)
+{
+    // One pair in two individual classes.
+    TestWorkspace twice { make_roster(R"({ "programs": [{ "name": "Шаг", "starts": [["Белова", "Гранит"], ["Белова", "Гранит", "Юниоры"]] }] })") };
+    auto const document = build_desktop_report_document(twice.competition, of(MasterList)).value().model;
+    auto const& rows = document.sections.at(0).rows;
+    ASSERT_EQ(rows.size(), 2);
+    EXPECT_EQ(rows[0].performance_id, sketched_performance_id("Шаг", "Белова", "Гранит"));
+}
+
 TEST_F(Reports, ListTheStartsInTheTimeOfTheCompetition)
 {
     // A pair that rides for two classes starts once; the first start is on the evening before.
