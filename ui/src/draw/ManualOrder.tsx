@@ -112,6 +112,7 @@ function PlaceInput({ place, last, onMove, ...input }: PlaceProps) {
             value={typed ?? place}
             onChange={(event) => setTyped(event.target.value.replace(/\D/g, ''))}
             onBlur={() => setTyped(null)}
+            onClick={(event) => event.currentTarget.select()}
             onKeyDown={moveByEnter}
         />
     );
