@@ -15,6 +15,7 @@ Result<WorkspaceSessionClaim> claim_when_free(WorkspaceScopes& scopes, std::stri
 Result<> close_workspace(ApplicationState& state, WorkspaceSessionClaim& claim)
 {
     TRY(state.session.stop_background_sessions());
+    state.databases.close_idle();
     state.managed.close();
     return claim.release();
 }

@@ -106,6 +106,11 @@ void WorkspaceDatabases::close(std::filesystem::path const& path)
     close_idle_databases([&](auto& idle) { return idle.database.path() == path; });
 }
 
+void WorkspaceDatabases::close_idle()
+{
+    close_idle_databases([](auto&) { return true; });
+}
+
 // Returns when they are closed, those included that another thread was closing already.
 void WorkspaceDatabases::close_idle_databases(std::function<bool(IdleDatabase const&)> const& which)
 {
@@ -140,7 +145,7 @@ WorkspaceDatabases::FileListing::FileListing(WorkspaceDatabases& databases)
         std::lock_guard lock(databases.m_mutex);
         ++databases.m_file_listings;
     }
-    databases.close_idle_databases([](auto&) { return true; });
+    databases.close_idle();
 }
 
 WorkspaceDatabases::FileListing::~FileListing()

@@ -30,6 +30,9 @@ public:
     // For whoever is about to move or replace the files of a database. Nobody may have it borrowed.
     void close(std::filesystem::path const&);
 
+    // Those that wait for a borrower, whichever they are: a workspace that nobody uses any more is one whole file then.
+    void close_idle();
+
     // Held while a dialogue lists files, which its user may also copy, rename or remove: meanwhile no connection waits.
     class FileListing {
     public:

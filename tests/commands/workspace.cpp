@@ -30,6 +30,21 @@ TEST(WorkspaceCommands, MakeOneWorkspaceInTheDataFolder)
     EXPECT_EQ(program.refusal("get_workspace_status"), "storage_unavailable");
 }
 
+TEST(WorkspaceCommands, LeaveOneWholeFileToCopy)
+{
+    TestProgram program;
+    for (int round = 0; round < 3; ++round) {
+        auto const opening = program.call("import_workspace_slot", package_and_code(make_roster(RosterSketch { .name = std::to_string(round) }), any_code));
+        program.epoch = text_at(opening, "epoch");
+        program.call("lock_desktop_roster");
+        std::vector<std::string> files;
+        for (auto const& entry : std::filesystem::directory_iterator(program.data_folder.path / "workspaces" / text_at(opening, "slotId")))
+            files.push_back(entry.path().filename());
+        EXPECT_EQ(files, std::vector<std::string> { "workspace.sqlite3" });
+        program.epoch = {};
+    }
+}
+
 // The workspace outlives a program that is killed, and a second program may work in it at the same time.
 TEST(WorkspaceCommands, ShareTheWorkspaceBetweenPrograms)
 {
