@@ -1,5 +1,5 @@
 #include "commands/CommandTable.h"
-#include "session/ManagedWorkspace.h"
+#include "loans/CopyOpening.h"
 
 namespace commands {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "session/ManagedWorkspace.h"
+#include "managed/SlotAccess.h"
 
 // What the families of commands for copies on loan share.
 

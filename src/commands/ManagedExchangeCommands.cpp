@@ -1,8 +1,8 @@
 #include "base/Text.h"
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
-#include "managed_exchange/ManagedDrawExchange.h"
-#include "managed_exchange/ManagedScoreExchange.h"
+#include "loans/ManagedDrawExchange.h"
+#include "loans/ManagedScoreExchange.h"
 
 namespace commands {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "service/ManagedExchange.h"
+#include "service/LoanRecords.h"
 
 // What the organiser states about a competition on loan, and what can be proven of it later without the internet.
 

@@ -79,6 +79,22 @@ json::Table const Conflict::fields { "Conflict", json::open, conflict_fields };
 
 }
 
+ErrorCode error_code_of(AccountError error)
+{
+    switch (error) {
+    case AccountError::Busy:
+        return ErrorCode::workspace_busy;
+    case AccountError::Rejected:
+    case AccountError::SignInRequired:
+    case AccountError::AccessDenied:
+        return ErrorCode::managed_access_denied;
+    case AccountError::RosterStale:
+        return ErrorCode::score_sync_stale;
+    default:
+        return ErrorCode::managed_access_unavailable;
+    }
+}
+
 std::string_view host_of(Channel channel)
 {
     return channel == Channel::Production ? production_host : test_host;

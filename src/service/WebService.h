@@ -35,6 +35,20 @@ constexpr std::array<std::string_view, 9> spellings(AccountError)
     return { "busy", "invalid_input", "rejected", "unavailable", "invalid_response", "sign_in_required", "access_denied", "rate_limited", "roster_stale" };
 }
 
+// The same failure in the terms of the commands.
+ErrorCode error_code_of(AccountError);
+
+template<typename T>
+Result<T> of_account(Result<T, AccountError> answer)
+{
+    if (!answer)
+        return fail(error_code_of(answer.error()));
+    if constexpr (std::is_void_v<T>)
+        return {};
+    else
+        return std::move(*answer);
+}
+
 enum class DrawAction : std::uint8_t {
     Current,
     Preview,

@@ -2,6 +2,11 @@
 
 #include <thread>
 
+Result<BreakableMutex::Lock> use_account(ApplicationState& state)
+{
+    return TRY_OR(state.account_lock.try_lock(), ErrorCode::workspace_busy);
+}
+
 Result<WorkspaceSessionClaim> claim_when_free(WorkspaceScopes& scopes, std::string const& epoch)
 {
     while (true) {

@@ -41,6 +41,9 @@ struct ApplicationState {
     DesktopDrawSession session {};
 };
 
+// The account, for asking the service in its name. workspace_busy while somebody else uses it.
+Result<BreakableMutex::Lock> use_account(ApplicationState&);
+
 // Takes the workspace from the page as soon as no command runs in it.
 Result<WorkspaceSessionClaim> claim_when_free(WorkspaceScopes&, std::string const& epoch);
 

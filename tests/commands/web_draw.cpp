@@ -2,7 +2,7 @@
 #include <set>
 
 #include "Secretary.h"
-#include "managed_exchange/ManagedDrawExchange.h"
+#include "loans/ManagedDrawExchange.h"
 #include "support/StandInDraws.h"
 
 using namespace std::literals;

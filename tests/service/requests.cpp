@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "service/CloudExchange.h"
-#include "service/ManagedExchange.h"
+#include "service/LoanRecords.h"
 #include "support/StandInService.h"
 
 using namespace std::literals;
@@ -130,12 +130,12 @@ TEST_F(WebServiceTest, RefusalsMeanWhatTheRequestMakesOfThem)
         EXPECT_EQ(read_managed_draw_reply(DrawAction::Current, { 409, body }).error().kind, ManagedDrawFailure::Kind::Stale) << body;
 }
 
-TEST(ManagedExchange, AddsTheGrantBehindWhatIsExchanged)
+TEST(LoanRecords, AddsTheGrantBehindWhatIsExchanged)
 {
     EXPECT_EQ(add_grant(R"({"operations":[]})", "key", 3), R"({"operations":[],"statusKey":"key","grantRevision":3})");
 }
 
-TEST(ManagedExchange, ChecksTheFormOfWhatGivesARight)
+TEST(LoanRecords, ChecksTheFormOfWhatGivesARight)
 {
     EXPECT_TRUE((SignedOfflineDocument { std::string(5462, 'A'), std::string(86, 'A') }.is_well_formed()));
     EXPECT_FALSE((SignedOfflineDocument { std::string(5463, 'A'), std::string(86, 'A') }.is_well_formed()));

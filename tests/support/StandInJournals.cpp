@@ -5,7 +5,7 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
-#include "service/ManagedExchange.h"
+#include "service/LoanRecords.h"
 
 StandInJournals::StandInJournals(StandInService& service)
 {

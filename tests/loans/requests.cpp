@@ -1,12 +1,12 @@
-#include "managed_exchange/ServiceExchanges.h"
+#include "loans/LoanRequests.h"
 
 #include "managed/ManagedTest.h"
 #include "support/StandInService.h"
 
 // What a copy says to the service, and which answers count.
-class ServiceExchanges : public ManagedTest {
+class LoanRequests : public ManagedTest {
 protected:
-    ServiceExchanges()
+    LoanRequests()
     {
         service.has_second_factor = false;
         service.profile.account_id = account;
@@ -33,7 +33,7 @@ protected:
     SignedOfflineDocument const permit { "eyJ9", std::string(86, 'A') };
 };
 
-TEST_F(ServiceExchanges, SpeakForTheGrantsAccountAlone)
+TEST_F(LoanRequests, SpeakForTheGrantsAccountAlone)
 {
     access.grant.account_id = successor;
     auto const calls = service.calls().size();
@@ -47,7 +47,7 @@ TEST_F(ServiceExchanges, SpeakForTheGrantsAccountAlone)
     EXPECT_EQ(create_lan_permit(signed_in, access, roster("Кубок"), {}, permit).error(), AccountError::InvalidInput);
 }
 
-TEST_F(ServiceExchanges, InviteWithTheRosterOfTheGrant)
+TEST_F(LoanRequests, InviteWithTheRosterOfTheGrant)
 {
     auto const path = path_of("/api/v1/desktop-lan/managed/", "/invite");
     auto const invite_until = [&](std::uint64_t expires_at) {
@@ -64,7 +64,7 @@ TEST_F(ServiceExchanges, InviteWithTheRosterOfTheGrant)
     EXPECT_EQ(create_lan_invite(signed_in, access, package, {}, {}).error(), AccountError::InvalidInput);
 }
 
-TEST_F(ServiceExchanges, PairUntilTheSessionEnds)
+TEST_F(LoanRequests, PairUntilTheSessionEnds)
 {
     auto const path = "/api/v1/competitions/" + access.grant.competition_id + "/score-sync/jumping/pair";
     auto const pair = [&] { return pair_score_sync(signed_in, access.grant, roster("Кубок"), ScoreDiscipline::Jumping); };
@@ -80,7 +80,7 @@ TEST_F(ServiceExchanges, PairUntilTheSessionEnds)
     EXPECT_EQ(json::write(signed_in.status()), R"({"kind":"signedOut","logoutConfirmed":null})");
 }
 
-TEST_F(ServiceExchanges, AddWhatProvesTheRight)
+TEST_F(LoanRequests, AddWhatProvesTheRight)
 {
     answer(path_of("/api/v1/desktop-score-sync/managed/", "/exchange"), "[1]");
     EXPECT_EQ(exchange_managed_scores(signed_in, access, {}, R"({"operations":[]})").value(), "[1]");

@@ -1,4 +1,4 @@
-#include "managed_exchange/ServiceExchanges.h"
+#include "loans/LoanRequests.h"
 
 #include "base/Base64Url.h"
 #include "base/Hex.h"

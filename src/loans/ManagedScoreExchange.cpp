@@ -1,6 +1,6 @@
-#include "managed_exchange/ManagedScoreExchange.h"
+#include "loans/ManagedScoreExchange.h"
 
-#include "managed_exchange/ServiceExchanges.h"
+#include "loans/LoanRequests.h"
 #include "platform/Clock.h"
 
 static constexpr json::Field result_fields[] {

@@ -1,4 +1,4 @@
-#include "session/ManagedWorkspace.h"
+#include "loans/WorkingCopy.h"
 
 #include "managed/GrantChanges.h"
 
@@ -38,33 +38,4 @@ Result<ManagedHold> confirm_working_copy(ApplicationState& state, std::string co
     hold.access = TRY(store_status_receipt(state.managed_storage, asked, receipt, SlotLock::Held));
     TRY(require_work(hold));
     return hold;
-}
-
-Result<SlotAccess> install_issued_copy(ApplicationState& state, Channel channel, IssuedGrant const& issued, std::string const& status_key, std::optional<std::string> const& operator_code, std::optional<SignedOfflineDocument> const& peer_permit)
-{
-    auto& storage = state.managed_storage;
-    auto installed = install_managed_slot(storage, channel, issued, status_key, operator_code, peer_permit);
-    if (installed || installed.error() != ErrorCode::managed_grant_expired)
-        return installed;
-    auto const grant = TRY(verify_grant(storage.gates, channel, issued.grant));
-    auto const asked = TRY(StatusQuestion::about({ .status_key = status_key, .grant = grant }));
-    auto const receipt = storage.gates.ask_grant_status(state.web_service, asked.question);
-    if (!receipt)
-        return installed;
-    TRY(confirm_clock(storage, asked, *receipt));
-    return install_managed_slot(storage, channel, issued, status_key, operator_code, peer_permit);
-}
-
-Result<BreakableMutex::Lock> use_account(ApplicationState& state)
-{
-    return TRY_OR(state.account_lock.try_lock(), ErrorCode::workspace_busy);
-}
-
-Result<> close_managed_workspace(ApplicationState& state)
-{
-    auto const copy = state.managed.change_account();
-    if (!copy)
-        return {};
-    auto claim = TRY(state.scopes.claim_workspace_by_id(copy->epoch));
-    return close_workspace(state, claim);
 }

@@ -2,8 +2,8 @@
 
 #include "service/WebService.h"
 
-// What a copy that the organiser manages says to the web service, and what it hears. Every value that gives a right (keys,
-// codes, tokens) is 32 bytes in base64url.
+// What a copy on loan says to the web service, what it hears, and what a refusal means for it. Every value that gives a right
+// (keys, codes, tokens) is 32 bytes in base64url.
 
 // A text that the service has signed. Who relies on it checks the signature.
 struct SignedOfflineDocument {
@@ -111,16 +111,3 @@ Result<json::Value, ManagedDrawFailure> read_managed_draw_reply(DrawAction, Http
 // The same failure in the terms of those who sent a request through the account.
 ManagedScoreFailure score_failure_of(AccountError);
 ManagedDrawFailure draw_failure_of(AccountError);
-ErrorCode error_code_of(AccountError);
-
-// What was done with the account, with its failure in the terms of the commands.
-template<typename T>
-Result<T> of_account(Result<T, AccountError> answer)
-{
-    if (!answer)
-        return fail(error_code_of(answer.error()));
-    if constexpr (std::is_void_v<T>)
-        return {};
-    else
-        return std::move(*answer);
-}

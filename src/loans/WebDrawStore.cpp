@@ -1,4 +1,4 @@
-#include "managed_exchange/WebDrawStore.h"
+#include "loans/WebDrawStore.h"
 
 #include "database/Query.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "managed_exchange/WebDrawStore.h"
-#include "session/ManagedWorkspace.h"
+#include "loans/WebDrawStore.h"
+#include "loans/WorkingCopy.h"
 
 // What the page sees of a program's start order on the organiser's web service.
 struct ManagedWebDraw {

@@ -31,13 +31,3 @@ std::invoke_result_t<Work, OpenCompetition&> work_in_copy(ApplicationState& stat
     auto competition = session.competition_in(database);
     return work(competition);
 }
-
-// Makes a copy of what the service has issued just now (managed/ManagedSlots.h). Where the grant seems to be over already, this
-// computer's clock once ran ahead, and the service is asked what time it is.
-Result<SlotAccess> install_issued_copy(ApplicationState&, Channel, IssuedGrant const&, std::string const& status_key, std::optional<std::string> const& operator_code, std::optional<SignedOfflineDocument> const& peer_permit = {});
-
-// The account, for asking the service in its name. workspace_busy while somebody else uses it.
-Result<BreakableMutex::Lock> use_account(ApplicationState&);
-
-// Someone else is about to sign in: closes the copy if one is open. workspace_busy while it is in use.
-Result<> close_managed_workspace(ApplicationState&);

@@ -1,7 +1,7 @@
-#include "managed_exchange/ManagedDrawExchange.h"
+#include "loans/ManagedDrawExchange.h"
 
 #include "draw/DrawExport.h"
-#include "managed_exchange/ServiceExchanges.h"
+#include "loans/LoanRequests.h"
 
 static constexpr json::Field draw_fields[] {
     json::field<&ManagedWebDraw::current>("current"),

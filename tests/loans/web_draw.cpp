@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "database/Query.h"
-#include "managed_exchange/WebDrawStore.h"
+#include "loans/WebDrawStore.h"
 #include "support/RosterMaker.h"
 #include "support/TestWorkspace.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "session/ManagedWorkspace.h"
+#include "loans/WorkingCopy.h"
 
 // What an exchange of the open copy's marks or protocols with the organiser's web service brought.
 struct ManagedScoreExchangeResult {

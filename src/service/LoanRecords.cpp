@@ -1,4 +1,4 @@
-#include "service/ManagedExchange.h"
+#include "service/LoanRecords.h"
 
 #include <fmt/format.h>
 
@@ -238,21 +238,5 @@ ManagedDrawFailure draw_failure_of(AccountError error)
         return { Kind::RosterConflict };
     default:
         return { Kind::Stale };
-    }
-}
-
-ErrorCode error_code_of(AccountError error)
-{
-    switch (error) {
-    case AccountError::Busy:
-        return ErrorCode::workspace_busy;
-    case AccountError::Rejected:
-    case AccountError::SignInRequired:
-    case AccountError::AccessDenied:
-        return ErrorCode::managed_access_denied;
-    case AccountError::RosterStale:
-        return ErrorCode::score_sync_stale;
-    default:
-        return ErrorCode::managed_access_unavailable;
     }
 }
