@@ -1,18 +1,8 @@
 #include "service/CloudExchange.h"
 
-#include "json/Record.h"
+#include "service/WebService.h"
 
 namespace {
-
-struct ConflictResponse {
-    std::string code;
-
-    static json::Table const fields;
-};
-constexpr json::Field conflict_fields[] {
-    json::field<&ConflictResponse::code>("code"),
-};
-json::Table const ConflictResponse::fields { "ConflictResponse", json::open, conflict_fields };
 
 CloudExchangeFailure failure_of(HttpsFailure failure)
 {
@@ -38,10 +28,8 @@ CloudExchangeFailure refusal_of(HttpsReply const& reply)
     case 425:
     case 429:
         return CloudExchangeFailure::Interrupted;
-    case 409: {
-        auto const conflict = json::read<ConflictResponse>(reply.body);
-        return conflict && conflict->code == "score_cloud_roster_stale" ? CloudExchangeFailure::RosterStale : CloudExchangeFailure::Rejected;
-    }
+    case 409:
+        return read_conflict_code(reply) == "score_cloud_roster_stale" ? CloudExchangeFailure::RosterStale : CloudExchangeFailure::Rejected;
     default:
         return reply.status >= 500 && reply.status <= 599 ? CloudExchangeFailure::Interrupted : CloudExchangeFailure::Rejected;
     }
