@@ -38,30 +38,30 @@ Format format_of(DesktopBackupKind kind)
     __builtin_unreachable();
 }
 
-Result<bool> has_current_rearm(OpenCompetition& competition, std::optional<DrawLanFailover> const& failover)
+Result<bool> has_current_rearm(OpenCompetition& competition)
 {
     auto rearm = TRY(read_draw_lan_rearm(competition));
-    return rearm && failover->mode == DrawLanFailoverMode::Proxied
+    return rearm && TRY(read_proxied_draw_lan_failover(competition))
         && rearm->proof.seed_digest == TRY(derive_reserve_seed_digest(competition, rearm->proof.coordinator_id));
 }
 
 // Whether the role of the coordinator is where a backup of this kind makes sense.
 Result<bool> handover_state_admits(OpenCompetition& competition, DesktopBackupKind kind)
 {
-    using Mode = DrawLanFailoverMode;
+    using State = DrawLanReserveState;
 
     auto returning = TRY(read_draw_lan_return_phase(competition));
-    auto failover = TRY(read_draw_lan_failover(competition));
+    auto reserve = TRY(read_draw_lan_failover(competition));
     bool is_released = returning && !returning->is_received;
     switch (kind) {
     case DesktopBackupKind::Workspace:
         return !is_released;
     case DesktopBackupKind::Reserve:
-        return !is_released && failover && (failover->mode == Mode::Paired || failover->mode == Mode::Promoted);
+        return !is_released && reserve && (reserve->state == State::Paired || reserve->state == State::Promoted);
     case DesktopBackupKind::Return:
-        return is_released && failover->mode == Mode::Promoted;
+        return is_released && reserve->state == State::Promoted;
     case DesktopBackupKind::Rearm:
-        return !returning && TRY(has_current_rearm(competition, failover));
+        return !returning && TRY(has_current_rearm(competition));
     }
     return false;
 }
@@ -129,8 +129,8 @@ Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition
 
 Result<SavedFileLocation> write_reserve_journal_copy(OpenCompetition& competition, std::filesystem::path const& workspace_folder)
 {
-    auto failover = TRY(read_draw_lan_failover(competition));
-    if (!failover || failover->mode == DrawLanFailoverMode::Proxied || failover->mode == DrawLanFailoverMode::Prepared)
+    auto reserve = TRY(read_draw_lan_failover(competition));
+    if (!reserve || reserve->state == DrawLanReserveState::None || reserve->state == DrawLanReserveState::Prepared)
         return fail(draw_lan_conflict("Копия журнала доступна после подключения резерва к основному координатору."));
     return write_desktop_backup_file(competition, workspace_folder, DesktopBackupKind::Reserve);
 }

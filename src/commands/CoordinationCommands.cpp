@@ -2,7 +2,6 @@
 #include "commands/Inputs.h"
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLeases.h"
-#include "coordination/DrawReserve.h"
 #include "lan/LanAddress.h"
 #include "managed/LanAdmission.h"
 
@@ -36,10 +35,9 @@ Result<DrawLanEndpoint> start_draw_lan(ScopedCall& call, std::string const& addr
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
     auto admission = TRY(find_admission(call));
-    auto const path = call.database_path();
     auto const session = TRY(call.state.session.hold());
-    TRY(ensure_no_reserve_copy(path));
-    return call.state.session.draw_coordinator.start({ call.state.databases, path, *session }, endpoint, DrawLanMode::Normal, {}, std::move(admission));
+    auto const database = TRY(locate_coordinated_workspace(call.database_path(), DrawLanMode::Normal));
+    return call.state.session.draw_coordinator.start({ call.state.databases, database, *session }, endpoint, DrawLanMode::Normal, {}, std::move(admission));
 }
 
 template<typename Context>

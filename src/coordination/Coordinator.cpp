@@ -3,6 +3,7 @@
 #include "base/Base64Url.h"
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLeases.h"
+#include "draw/CoordinatorClaim.h"
 #include "lan/LanCallers.h"
 #include "platform/Random.h"
 
@@ -144,7 +145,8 @@ Result<> Run::meet_reserve()
 Result<> Run::retire()
 {
     auto step = TRY(m_competition.open_step());
-    return retire_draw_lan_coordinator_epoch(step, m_epoch_id);
+    TRY(retire_draw_lan_coordinator_epoch(step.database, m_epoch_id));
+    return {};
 }
 
 void Run::break_off()
@@ -216,12 +218,12 @@ Result<LanDrawResponse> Run::answer_as_relay(OpenCompetition& step, DrawLanReque
 {
     if (auto const* activation = std::get_if<DrawLanRequest::RelayActivate>(&request.kind))
         TRY(pair_draw_lan_failover(step, activation->proof));
-    auto const failover = TRY(read_draw_lan_failover(step));
-    if (!failover)
+    auto const reserve = TRY(read_draw_lan_failover(step));
+    if (!reserve)
         return fail(ErrorCode::storage_unavailable);
     if (is_for_relay(request))
-        return LanDrawResponse { LanDrawResponse::RelayReady { failover->proof } };
-    if (failover->mode != DrawLanFailoverMode::Paired)
+        return LanDrawResponse { LanDrawResponse::RelayReady { reserve->proof } };
+    if (reserve->state != DrawLanReserveState::Paired)
         return fail(draw_lan_conflict("Резерв ожидает подключения с основного компьютера."));
     return answer_from(step, request);
 }

@@ -2,11 +2,10 @@
 
 #include "base/Text.h"
 #include "database/Query.h"
+#include "draw/CoordinatorClaim.h"
 #include "draw/DrawPreview.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
-#include "platform/Clock.h"
-#include "platform/Random.h"
 #include "platform/Sealing.h"
 
 namespace {
@@ -35,9 +34,7 @@ Result<> require_canonical_uuid(std::string_view text)
 Result<ProgramScope> find_coordinated_program(OpenCompetition& competition, std::string const& epoch_id, std::string_view program_id)
 {
     auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
-    if (!TRY(query_optional_row(competition.database,
-            "SELECT 1 FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1 AND epoch_id = ?2",
-            { scope.package_digest, epoch_id }, &Row::column_flag)))
+    if (!TRY(has_draw_lan_claim(scope, epoch_id)))
         return fail(ErrorCode::draw_lan_lease_expired);
     return scope;
 }
@@ -73,39 +70,6 @@ DesktopDrawProposal follow_current_revision(DesktopDrawProposal proposal, std::o
     return proposal;
 }
 
-// A new lease takes the place of one that has run out.
-Result<std::string> insert_lease(ProgramScope const& scope, std::string const& command_id, Bytes32 const& candidate_digest, std::uint32_t revision, std::string const& token)
-{
-    auto lease_id = TRY(random_uuid()).to_string();
-    TRY(execute_statement_with_params(scope.competition.database,
-        "INSERT OR REPLACE INTO local_draw_lan_lease"
-        " (workspace_id, package_digest, program_id, lease_id, command_id, candidate_digest, expected_revision, preview_token, expires_tick_ms)"
-        " VALUES (1, ?1, ?2, ?3, ?4, ?5, ?6, ?7, ?8)",
-        { scope.package_digest, scope.program.id, lease_id, command_id, candidate_digest, revision, token, milliseconds_since_start() + draw_lan_lease_milliseconds }));
-    return lease_id;
-}
-
-}
-
-Result<FileLock> claim_draw_lan_coordinator(OpenCompetition& competition, std::string const& epoch_id)
-{
-    auto lock = TRY(lock_draw_lan_coordinator_file(competition.database));
-    auto transaction = TRY(Transaction::begin(competition.database));
-    auto const package_digest = TRY(competition.package_digest());
-    TRY(execute_statement_with_params(competition.database,
-        "DELETE FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1", { package_digest }));
-    TRY(execute_statement_with_params(competition.database,
-        "INSERT INTO local_draw_lan_coordinator (workspace_id, package_digest, epoch_id) VALUES (1, ?1, ?2)", { package_digest, epoch_id }));
-    TRY(transaction.commit());
-    return lock;
-}
-
-Result<> retire_draw_lan_coordinator_epoch(OpenCompetition& competition, std::string const& epoch_id)
-{
-    auto const package_digest = TRY(competition.package_digest());
-    TRY(execute_statement_with_params(competition.database,
-        "DELETE FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1 AND epoch_id = ?2", { package_digest, epoch_id }));
-    return {};
 }
 
 Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::string const& epoch_id, DrawLanRequest::Preview const& request)
@@ -123,7 +87,7 @@ Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::
             return fail(ErrorCode::draw_lan_conflict);
         return LanDrawResponse { LanDrawResponse::Saved { receipt->revision } };
     }
-    auto const lease = TRY(read_active_draw_lan_lease(scope));
+    auto lease = TRY(read_active_draw_lan_lease(scope));
     if (lease && (lease->command_id != candidate.command_id || !equal(lease->candidate_digest, candidate_digest)))
         return fail(ErrorCode::draw_lan_busy);
     if (revision_of(current) == UINT32_MAX)
@@ -138,14 +102,9 @@ Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::
     if (lease && (lease->expected_revision != revision_of(current) || lease->preview_token != preview.token))
         return fail(ErrorCode::draw_lan_conflict);
 
-    LanDrawResponse::Preview response { .proposed = std::move(preview.list) };
-    if (lease) {
-        response.lease_id = lease->lease_id;
-        response.valid_for_seconds = lease->remaining_seconds;
-    } else {
-        response.lease_id = TRY(insert_lease(scope, candidate.command_id, candidate_digest, revision_of(current), preview.token));
-        response.valid_for_seconds = draw_lan_lease_milliseconds / 1000;
-    }
+    if (!lease)
+        lease = TRY(insert_draw_lan_lease(scope, candidate.command_id, candidate_digest, revision_of(current), preview.token));
+    LanDrawResponse::Preview response { .lease_id = lease->lease_id, .valid_for_seconds = lease->remaining_seconds, .proposed = std::move(preview.list) };
     response.current = current ? current->list : TRY(load_roster_program(competition.roster, scope.program.id, {})).current;
     TRY(transaction.commit());
     return LanDrawResponse { std::move(response) };
@@ -185,11 +144,7 @@ Result<LanDrawResponse> confirm_draw_lan_candidate(OpenCompetition& competition,
         return fail(ErrorCode::draw_lan_conflict);
 
     // The lease may have run out meanwhile.
-    if (TRY(execute_statement_with_params(competition.database,
-            "DELETE FROM local_draw_lan_lease"
-            " WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 AND lease_id = ?3 AND expires_tick_ms > ?4",
-            { scope.package_digest, scope.program.id, request.lease_id, milliseconds_since_start() }))
-        != 1)
+    if (!TRY(end_draw_lan_lease(scope, request.lease_id)))
         return fail(ErrorCode::draw_lan_lease_expired);
     TRY(insert_draw_revision(scope, draw));
     TRY(execute_statement_with_params(competition.database,
@@ -206,9 +161,7 @@ Result<LanDrawResponse> release_draw_lan_lease(OpenCompetition& competition, std
     WithoutWaitingForTheDisk const hurry(competition.database);
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(find_coordinated_program(competition, epoch_id, request.program_id));
-    TRY(execute_statement_with_params(competition.database,
-        "DELETE FROM local_draw_lan_lease WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 AND lease_id = ?3",
-        { scope.package_digest, scope.program.id, request.lease_id }));
+    TRY(end_draw_lan_lease(scope, request.lease_id));
     TRY(transaction.commit());
     return LanDrawResponse { LanDrawResponse::Released {} };
 }

@@ -1,19 +1,15 @@
 #pragma once
 
 #include "coordination/DrawMessages.h"
-#include "draw/DrawCoordination.h"
+#include "roster/OpenCompetition.h"
 
 // What the coordinator does with the requests of other computers. A computer asks for a preview of its order and thereby
 // leases the program; while the lease lasts, that order can be confirmed and no other computer's. A confirmed order becomes
 // the program's next revision, and in the same transaction gets a receipt by which the command is known again: sent once
 // more, because its answer was lost, it answers the same and changes nothing.
 //
-// Each run of the coordinator has an epoch of its own, and no lease outlives it. Every function stands in a transaction of
-// its own.
-
-// Puts this run in the place of earlier ones. It lasts for as long as the lock is held: draw_lan_busy while another does.
-Result<FileLock> claim_draw_lan_coordinator(OpenCompetition&, std::string const& epoch_id);
-Result<> retire_draw_lan_coordinator_epoch(OpenCompetition&, std::string const& epoch_id);
+// Each run of the coordinator has an epoch of its own, with which it has claimed the start orders (draw/CoordinatorClaim.h).
+// Every function stands in a transaction of its own.
 
 // draw_lan_busy while another order is leased; saved when this very order is the confirmed one.
 Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition&, std::string const& epoch_id, DrawLanRequest::Preview const&);

@@ -4,6 +4,8 @@
 #include "database/Query.h"
 #include "platform/Files.h"
 
+using State = DrawLanReserveState;
+
 static constexpr json::Field relay_proof_fields[] {
     json::field<&DrawLanRelayProof::coordinator_id>("coordinatorId"),
     json::field<&DrawLanRelayProof::reserve_id>("reserveId"),
@@ -11,18 +13,31 @@ static constexpr json::Field relay_proof_fields[] {
 };
 json::Table const DrawLanRelayProof::fields { "DrawLanRelayProof", json::closed, relay_proof_fields };
 
-Result<std::optional<DrawLanFailover>> read_draw_lan_failover(OpenCompetition& competition)
+std::string_view stored_mode(DrawLanReserveState state)
+{
+    return state == DrawLanReserveState::None ? "proxied" : name_of(state);
+}
+
+Result<std::optional<DrawLanReserve>> read_draw_lan_failover(OpenCompetition& competition)
 {
     auto const package_digest = TRY(competition.package_digest());
     return query_optional_row(competition.database,
         "SELECT mode, coordinator_id, reserve_id, seed_digest FROM local_draw_lan_failover WHERE workspace_id = 1 AND package_digest = ?1",
         { package_digest },
-        [](Row const& row) -> Result<DrawLanFailover> {
-            auto mode = find_by_name<DrawLanFailoverMode>(row.column_text(0));
-            if (!mode)
-                return fail(ErrorCode::storage_unavailable);
-            return DrawLanFailover { *mode, { row.column_text(1), row.column_text(2), row.column_text(3) } };
+        [](Row const& row) -> Result<DrawLanReserve> {
+            auto const mode = row.column_text(0);
+            for (auto const state : { State::None, State::Prepared, State::Paired, State::Promoted }) {
+                if (mode == stored_mode(state))
+                    return DrawLanReserve { state, { row.column_text(1), row.column_text(2), row.column_text(3) } };
+            }
+            return fail(ErrorCode::storage_unavailable);
         });
+}
+
+Result<std::optional<DrawLanRelayProof>> read_proxied_draw_lan_failover(OpenCompetition& competition)
+{
+    auto const reserve = TRY(read_draw_lan_failover(competition));
+    return reserve && reserve->state == State::None ? std::optional(reserve->proof) : std::nullopt;
 }
 
 Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(OpenCompetition& competition)
@@ -63,12 +78,12 @@ WorkspaceError draw_lan_conflict(std::string message)
     return { ErrorCode::draw_lan_conflict, std::move(message) };
 }
 
-Result<DrawLanFailover> require_promoted_reserve(OpenCompetition& competition)
+Result<DrawLanReserve> require_promoted_reserve(OpenCompetition& competition)
 {
-    auto failover = TRY(read_draw_lan_failover(competition));
-    if (!failover || failover->mode != DrawLanFailoverMode::Promoted)
+    auto reserve = TRY(read_draw_lan_failover(competition));
+    if (!reserve || reserve->state != State::Promoted)
         return fail(draw_lan_conflict("Передача доступна на активированном резервном координаторе."));
-    return std::move(*failover);
+    return std::move(*reserve);
 }
 
 std::filesystem::path reserve_copy_beside(std::filesystem::path const& database)
@@ -113,29 +128,24 @@ static constexpr json::Field failover_state_fields[] {
 };
 json::Table const DrawLanFailoverState::fields { "DrawLanFailoverState", json::closed, failover_state_fields };
 
-static bool is_proxied(std::optional<DrawLanFailover> const& failover)
-{
-    return failover && failover->mode == DrawLanFailoverMode::Proxied;
-}
-
 Result<DrawLanFailoverState> read_failover_state(OpenCompetition& own, OpenCompetition* copy)
 {
-    DrawLanFailoverState state { .protected_primary = is_proxied(TRY(read_draw_lan_failover(own))) };
+    DrawLanFailoverState state { .protected_primary = TRY(read_proxied_draw_lan_failover(own)).has_value() };
     if (!copy) {
         state.awaiting_return = TRY(read_return_request_id(own)).has_value();
         return state;
     }
 
-    auto const failover = TRY(read_draw_lan_failover(*copy));
-    if (failover && !is_proxied(failover)) {
-        state.reserve = static_cast<DrawLanReserveState>(failover->mode); // both name the steps of a reserve in the same order
+    auto const reserve = TRY(read_draw_lan_failover(*copy));
+    if (reserve && reserve->state != State::None) {
+        state.reserve = reserve->state;
         if (auto const role = TRY(read_draw_lan_return_phase(*copy))) {
             state.retired = !role->is_received;
             state.returned = role->is_received && state.protected_primary;
         }
         return state;
     }
-    if (!state.protected_primary || !failover || !TRY(read_draw_lan_rearm(*copy)))
+    if (!state.protected_primary || !reserve || !TRY(read_draw_lan_rearm(*copy)))
         return fail(ErrorCode::storage_unavailable);
     state.awaiting_return = TRY(read_return_request_id(*copy)).has_value();
     state.rearming = true;

@@ -9,6 +9,9 @@
 // The coordinator of the start orders may have a reserve: another computer with a copy of its workspace, which takes over
 // when the coordinator fails and gives the role back later. How far that has come is told by rows of both workspaces. All of
 // them belong to one roster package.
+//
+// Pages, databases and other computers have more words for it: to them the whole matter is a "failover", a coordinator with a
+// reserve is "proxied" or "protected", and a reserve that answers for its coordinator is a "relay".
 
 // By these three a coordinator and its reserve know each other.
 struct DrawLanRelayProof {
@@ -20,22 +23,27 @@ struct DrawLanRelayProof {
     static json::Table const fields;
 };
 
-enum class DrawLanFailoverMode : std::uint8_t {
-    Proxied, // this is the coordinator, and it has a reserve
-    Prepared, // this is the reserve, which the coordinator has not met yet
+// How far a workspace has come as the reserve.
+enum class DrawLanReserveState : std::uint8_t {
+    None, // it is the coordinator's
+    Prepared, // the coordinator has not met it yet
     Paired,
-    Promoted, // the reserve has taken over
+    Promoted, // it has taken over
 };
 
-constexpr std::array<std::string_view, 4> spellings(DrawLanFailoverMode)
+constexpr std::array<std::string_view, 4> spellings(DrawLanReserveState)
 {
-    return { "proxied", "prepared", "paired", "promoted" };
+    return { "none", "prepared", "paired", "promoted" };
 }
 
-struct DrawLanFailover {
-    DrawLanFailoverMode mode;
+// The coordinator and its reserve, as the workspace of either knows them.
+struct DrawLanReserve {
+    DrawLanReserveState state { DrawLanReserveState::None };
     DrawLanRelayProof proof;
 };
+
+// As the workspace writes it: "proxied" in the coordinator's.
+std::string_view stored_mode(DrawLanReserveState);
 
 // The role on its way back to the coordinator.
 struct DrawLanReturn {
@@ -55,7 +63,10 @@ struct DrawLanRearm {
     bool operator==(DrawLanRearm const&) const = default;
 };
 
-Result<std::optional<DrawLanFailover>> read_draw_lan_failover(OpenCompetition&);
+// Nothing in a workspace that has no reserve and is none.
+Result<std::optional<DrawLanReserve>> read_draw_lan_failover(OpenCompetition&);
+// Nothing unless it is the coordinator's and has a reserve.
+Result<std::optional<DrawLanRelayProof>> read_proxied_draw_lan_failover(OpenCompetition&);
 
 // These tell of the present reserve only; what was done with an earlier one is not seen.
 Result<std::optional<DrawLanReturn>> read_draw_lan_return_phase(OpenCompetition&);
@@ -67,7 +78,7 @@ Result<std::optional<std::string>> read_return_request_id(OpenCompetition&);
 WorkspaceError draw_lan_conflict(std::string message);
 
 // For what only the reserve may do that has taken over: else draw_lan_conflict.
-Result<DrawLanFailover> require_promoted_reserve(OpenCompetition&);
+Result<DrawLanReserve> require_promoted_reserve(OpenCompetition&);
 
 // A reserve keeps its copy of the coordinator's database in a folder beside its own.
 std::filesystem::path reserve_copy_beside(std::filesystem::path const& database);
@@ -76,18 +87,6 @@ Result<bool> has_reserve_copy(std::filesystem::path const& database);
 Result<std::filesystem::path> locate_reserve_copy(std::filesystem::path const& database);
 // draw_lan_conflict when this computer has such a copy, and with it a part in the coordination already.
 Result<> ensure_no_reserve_copy(std::filesystem::path const& database);
-
-enum class DrawLanReserveState : std::uint8_t {
-    None,
-    Prepared,
-    Paired,
-    Promoted,
-};
-
-constexpr std::array<std::string_view, 4> spellings(DrawLanReserveState)
-{
-    return { "none", "prepared", "paired", "promoted" };
-}
 
 // The part of this computer in all this, as the page shows it.
 struct DrawLanFailoverState {

@@ -4,25 +4,19 @@
 #include "coordination/DrawHistory.h"
 #include "coordination/ReturnRequest.h"
 #include "database/Query.h"
+#include "draw/CoordinatorClaim.h"
 #include "platform/Random.h"
 
 namespace {
 
-using Mode = DrawLanFailoverMode;
+using State = DrawLanReserveState;
 
 constexpr auto request_of_another = "Файл передачи предназначен для другого запроса. Используйте тот же основной профиль, где создали запрос.";
 constexpr auto rearm_does_not_continue = "Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.";
 
-bool has_mode(std::optional<DrawLanFailover> const& failover, Mode mode)
+bool is_in(std::optional<DrawLanReserve> const& reserve, State state)
 {
-    return failover && failover->mode == mode;
-}
-
-// Nothing unless the workspace has a reserve.
-Result<std::optional<DrawLanRelayProof>> read_proxied_proof(OpenCompetition& competition)
-{
-    auto const failover = TRY(read_draw_lan_failover(competition));
-    return has_mode(failover, Mode::Proxied) ? std::optional(failover->proof) : std::nullopt;
+    return reserve && reserve->state == state;
 }
 
 Result<std::string> require_line(OpenCompetition& competition)
@@ -33,31 +27,22 @@ Result<std::string> require_line(OpenCompetition& competition)
     return std::move(*line_id);
 }
 
-Result<> insert_failover(OpenCompetition& competition, DrawLanFailover const& failover)
+Result<> insert_reserve(OpenCompetition& competition, DrawLanReserve const& reserve)
 {
     auto const package_digest = TRY(competition.package_digest());
-    auto const& [coordinator_id, reserve_id, seed_digest] = failover.proof;
+    auto const& [coordinator_id, reserve_id, seed_digest] = reserve.proof;
     TRY(execute_statement_with_params(competition.database,
         "INSERT INTO local_draw_lan_failover (workspace_id, package_digest, mode, coordinator_id, reserve_id, seed_digest)"
         " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
-        { package_digest, name_of(failover.mode), coordinator_id, reserve_id, seed_digest }));
+        { package_digest, stored_mode(reserve.state), coordinator_id, reserve_id, seed_digest }));
     return {};
 }
 
-Result<> set_failover_mode(OpenCompetition& competition, Mode mode)
+Result<> set_reserve_state(OpenCompetition& competition, State state)
 {
     auto const package_digest = TRY(competition.package_digest());
     TRY(execute_statement_with_params(competition.database,
-        "UPDATE local_draw_lan_failover SET mode = ?2 WHERE workspace_id = 1 AND package_digest = ?1", { package_digest, name_of(mode) }));
-    return {};
-}
-
-// Whoever coordinates from the workspace at this moment can't confirm anything any more.
-Result<> end_coordination(OpenCompetition& competition)
-{
-    auto const package_digest = TRY(competition.package_digest());
-    TRY(execute_statement_with_params(competition.database,
-        "DELETE FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1", { package_digest }));
+        "UPDATE local_draw_lan_failover SET mode = ?2 WHERE workspace_id = 1 AND package_digest = ?1", { package_digest, stored_mode(state) }));
     return {};
 }
 
@@ -81,17 +66,17 @@ Result<bool> has_previous_return(OpenCompetition& competition, DrawLanRearm cons
         { package_digest, rearm.previous_reserve_id, rearm.previous_request_id, phase }, &Row::column_flag));
 }
 
-Result<> record_draw_lan_rearm(OpenCompetition& competition, DrawLanRearm const& rearm, Mode mode)
+Result<> record_draw_lan_rearm(OpenCompetition& competition, DrawLanRearm const& rearm, State state)
 {
     auto const package_digest = TRY(competition.package_digest());
-    TRY(end_coordination(competition));
+    TRY(clear_draw_lan_coordinators(competition.database));
     TRY(execute_statement_with_params(competition.database,
         "INSERT INTO local_draw_lan_rearm (workspace_id, package_digest, reserve_id, previous_reserve_id, previous_request_id, seed_digest)"
         " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
         { package_digest, rearm.proof.reserve_id, rearm.previous_reserve_id, rearm.previous_request_id, rearm.proof.seed_digest }));
     TRY(execute_statement_with_params(competition.database,
         "UPDATE local_draw_lan_failover SET mode = ?2, reserve_id = ?3, seed_digest = ?4 WHERE workspace_id = 1 AND package_digest = ?1",
-        { package_digest, name_of(mode), rearm.proof.reserve_id, rearm.proof.seed_digest }));
+        { package_digest, stored_mode(state), rearm.proof.reserve_id, rearm.proof.seed_digest }));
     return {};
 }
 
@@ -107,28 +92,37 @@ Result<> serve_everything_received(OpenCompetition& copy, std::string const& lin
 
 }
 
+Result<std::filesystem::path> locate_coordinated_workspace(std::filesystem::path const& own, DrawLanMode mode)
+{
+    if (mode == DrawLanMode::Normal)
+        TRY(ensure_no_reserve_copy(own));
+    // Once the role has come back from a reserve, the coordinator's journal is in the copy.
+    bool const is_own = mode == DrawLanMode::Normal || (mode == DrawLanMode::Protected && !TRY(has_reserve_copy(own)));
+    return is_own ? own : locate_reserve_copy(own);
+}
+
 Result<> check_draw_lan_start(OpenCompetition& competition, DrawLanMode mode)
 {
     auto const role = TRY(read_draw_lan_return_phase(competition));
     if (role && !role->is_received)
         return fail(draw_lan_conflict("Запись на прежнем резерве завершена. Передайте файл основному координатору."));
 
-    auto const failover = TRY(read_draw_lan_failover(competition));
+    auto const reserve = TRY(read_draw_lan_failover(competition));
     switch (mode) {
     case DrawLanMode::Normal:
-        if (failover)
+        if (reserve)
             return fail(draw_lan_conflict("Обычный запуск координатора недоступен после подключения резерва. Используйте подготовленный резерв."));
         return {};
     case DrawLanMode::Protected:
-        if (failover && failover->mode != Mode::Proxied)
+        if (reserve && reserve->state != State::None)
             return fail(draw_lan_conflict("Защищённый координатор запускается на основном компьютере."));
         return {};
     case DrawLanMode::Relay:
-        if (!has_mode(failover, Mode::Prepared) && !has_mode(failover, Mode::Paired))
+        if (!is_in(reserve, State::Prepared) && !is_in(reserve, State::Paired))
             return fail(draw_lan_conflict("Для подключения сначала подготовьте резерв из копии основного компьютера."));
         return {};
     case DrawLanMode::Promoted:
-        if (!has_mode(failover, Mode::Paired) && !has_mode(failover, Mode::Promoted))
+        if (!is_in(reserve, State::Paired) && !is_in(reserve, State::Promoted))
             return fail(draw_lan_conflict("Переключиться можно только на резерв, который был подключён основным компьютером."));
         return {};
     }
@@ -143,7 +137,7 @@ Result<> mark_reserve_copy_prepared(OpenCompetition& copy)
     auto const line_id = TRY(require_line(copy));
     auto const reserve_id = TRY(random_uuid()).to_string();
     auto const seed_digest = TRY(derive_reserve_seed_digest(copy, line_id));
-    TRY(insert_failover(copy, { Mode::Prepared, { line_id, reserve_id, seed_digest } }));
+    TRY(insert_reserve(copy, { State::Prepared, { line_id, reserve_id, seed_digest } }));
     TRY(transaction.commit());
     return {};
 }
@@ -151,8 +145,8 @@ Result<> mark_reserve_copy_prepared(OpenCompetition& copy)
 Result<> record_proxied_failover(OpenCompetition& coordinator, DrawLanRelayProof const& proof)
 {
     auto transaction = TRY(Transaction::begin(coordinator.database));
-    if (auto const failover = TRY(read_draw_lan_failover(coordinator))) {
-        if (failover->mode != Mode::Proxied || failover->proof != proof)
+    if (auto const reserve = TRY(read_draw_lan_failover(coordinator))) {
+        if (reserve->state != State::None || reserve->proof != proof)
             return fail(draw_lan_conflict("Используйте тот же подключённый резерв. Эта роль уже сохранена для состава."));
         return {};
     }
@@ -160,43 +154,52 @@ Result<> record_proxied_failover(OpenCompetition& coordinator, DrawLanRelayProof
     auto const seed_digest = TRY(derive_reserve_seed_digest(coordinator, line_id));
     if (proof.coordinator_id != line_id || !Uuid::parse_canonical(proof.reserve_id) || proof.seed_digest != seed_digest)
         return fail(draw_lan_conflict("Копия резерва отличается от журнала основного компьютера. Используйте свежую копию того же координатора."));
-    TRY(insert_failover(coordinator, { Mode::Proxied, proof }));
+    TRY(insert_reserve(coordinator, { State::None, proof }));
     TRY(transaction.commit());
     return {};
 }
 
-Result<> pair_draw_lan_failover(OpenCompetition& reserve, DrawLanRelayProof const& proof)
+Result<> pair_draw_lan_failover(OpenCompetition& workspace, DrawLanRelayProof const& proof)
 {
-    auto transaction = TRY(Transaction::begin(reserve.database));
-    auto const failover = TRY(read_draw_lan_failover(reserve));
-    if (!failover)
+    auto transaction = TRY(Transaction::begin(workspace.database));
+    auto const reserve = TRY(read_draw_lan_failover(workspace));
+    if (!reserve)
         return fail(draw_lan_conflict("Сначала подготовьте резерв из свежей копии основного координатора."));
-    if (failover->proof != proof || (failover->mode != Mode::Prepared && failover->mode != Mode::Paired))
+    if (reserve->proof != proof || (reserve->state != State::Prepared && reserve->state != State::Paired))
         return fail(draw_lan_conflict("Этот резерв нельзя подключить по прежнему коду. Проверьте роль и код на резервном компьютере."));
-    if (failover->mode == Mode::Paired)
+    if (reserve->state == State::Paired)
         return {};
-    TRY(set_failover_mode(reserve, Mode::Paired));
+    TRY(set_reserve_state(workspace, State::Paired));
     TRY(transaction.commit());
     return {};
 }
 
-Result<> promote_draw_lan_failover(OpenCompetition& reserve)
+Result<> promote_draw_lan_failover(OpenCompetition& workspace)
 {
-    auto transaction = TRY(Transaction::begin(reserve.database));
-    auto const failover = TRY(read_draw_lan_failover(reserve));
-    if (has_mode(failover, Mode::Promoted))
+    auto transaction = TRY(Transaction::begin(workspace.database));
+    auto const reserve = TRY(read_draw_lan_failover(workspace));
+    if (is_in(reserve, State::Promoted))
         return {};
-    if (!has_mode(failover, Mode::Paired))
+    if (!is_in(reserve, State::Paired))
         return fail(draw_lan_conflict("Переключение доступно после подключения основного компьютера к резерву."));
-    TRY(set_failover_mode(reserve, Mode::Promoted));
+    TRY(set_reserve_state(workspace, State::Promoted));
     TRY(transaction.commit());
     return {};
+}
+
+Result<> take_over_with_journal(OpenCompetition& own, OpenCompetition& arrived)
+{
+    auto const role = TRY(read_draw_lan_return_phase(arrived));
+    if ((role && !role->is_received) || TRY(read_return_request_id(own)))
+        return fail(draw_lan_conflict("Для возврата роли используйте файл передачи координатора."));
+    TRY(check_reserve_copy_against_received(arrived, own));
+    return promote_draw_lan_failover(arrived);
 }
 
 Result<std::string> request_draw_lan_return(OpenCompetition& coordinator)
 {
     auto transaction = TRY(Transaction::begin(coordinator.database));
-    auto const proof = TRY(read_proxied_proof(coordinator));
+    auto const proof = TRY(read_proxied_draw_lan_failover(coordinator));
     if (!proof)
         return fail(draw_lan_conflict("Создайте запрос на том основном компьютере, который подключал резерв."));
     auto const package_digest = TRY(coordinator.package_digest());
@@ -207,7 +210,7 @@ Result<std::string> request_draw_lan_return(OpenCompetition& coordinator)
 
     auto const request_id = TRY(random_uuid()).to_string();
     auto code = TRY(write_return_code(coordinator.key, { package_digest, *proof, request_id }));
-    TRY(end_coordination(coordinator));
+    TRY(clear_draw_lan_coordinators(coordinator.database));
     TRY(execute_statement_with_params(coordinator.database,
         "INSERT INTO local_draw_lan_return_request (workspace_id, package_digest, reserve_id, request_id, sealed_request)"
         " VALUES (1, ?1, ?2, ?3, ?4)",
@@ -231,7 +234,7 @@ Result<> release_draw_lan_return(OpenCompetition& reserve, std::string_view requ
             return fail(draw_lan_conflict("Для этого журнала передача уже оформлена. Используйте исходный запрос с основного компьютера."));
         return {};
     }
-    TRY(end_coordination(reserve));
+    TRY(clear_draw_lan_coordinators(reserve.database));
     TRY(insert_return(reserve, proof.reserve_id, role));
     TRY(transaction.commit());
     return {};
@@ -247,7 +250,7 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
     // The role was asked for by whichever workspace had the reserve then.
     bool const is_rearmed = copy && TRY(read_draw_lan_rearm(*copy));
     auto& asking = is_rearmed ? *copy : own;
-    auto const asked_reserve = TRY(read_proxied_proof(asking));
+    auto const asked_reserve = TRY(read_proxied_draw_lan_failover(asking));
     auto const request_id = TRY(read_return_request_id(asking));
     bool const is_asked_for = asked_reserve == released_by && request_id == role->request_id;
     auto received = *role;
@@ -260,7 +263,7 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
     if (is_here)
         return check_reserve_copy_against_received(*copy, own);
 
-    if (copy && (!is_rearmed || !TRY(read_proxied_proof(*copy))))
+    if (copy && (!is_rearmed || !TRY(read_proxied_draw_lan_failover(*copy))))
         return fail(draw_lan_conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
     TRY(check_reserve_copy_against_received(arrived, own));
     auto const package_digest = TRY(own.package_digest());
@@ -269,7 +272,7 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
     if (copy) {
         TRY(collect_draw_revisions_for_line(copy->database, arrived.database, package_digest));
         TRY(insert_return(*copy, released_by.reserve_id, received));
-        TRY(set_failover_mode(*copy, Mode::Promoted));
+        TRY(set_reserve_state(*copy, State::Promoted));
     } else {
         TRY(execute_statement_with_params(arrived.database,
             "UPDATE local_draw_lan_return SET phase = 'received' WHERE workspace_id = 1 AND package_digest = ?1 AND reserve_id = ?2",
@@ -282,18 +285,18 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
 Result<> save_draw_lan_rearm(OpenCompetition& copy)
 {
     auto transaction = TRY(Transaction::begin(copy.database));
-    auto const failover = TRY(read_draw_lan_failover(copy));
-    if (has_mode(failover, Mode::Proxied) && TRY(read_draw_lan_rearm(copy)))
+    auto const reserve = TRY(read_draw_lan_failover(copy));
+    if (is_in(reserve, State::None) && TRY(read_draw_lan_rearm(copy)))
         return {};
     auto const role = TRY(read_draw_lan_return_phase(copy));
-    if (!has_mode(failover, Mode::Promoted) || !role || !role->is_received)
+    if (!is_in(reserve, State::Promoted) || !role || !role->is_received)
         return fail(draw_lan_conflict(rearm_does_not_continue));
 
     // Both computers know this identifier already.
     auto const& reserve_id = role->request_id;
-    auto const& line_id = failover->proof.coordinator_id;
+    auto const& line_id = reserve->proof.coordinator_id;
     auto const seed_digest = TRY(derive_reserve_seed_digest(copy, line_id));
-    TRY(record_draw_lan_rearm(copy, { { line_id, reserve_id, seed_digest }, failover->proof.reserve_id, role->request_id }, Mode::Proxied));
+    TRY(record_draw_lan_rearm(copy, { { line_id, reserve_id, seed_digest }, reserve->proof.reserve_id, role->request_id }, State::None));
     TRY(transaction.commit());
     return {};
 }
@@ -302,7 +305,7 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
 {
     auto const refusal = draw_lan_conflict(rearm_does_not_continue);
     auto const rearm = TRY(read_draw_lan_rearm(arrived));
-    auto const reserve_of_coordinator = TRY(read_proxied_proof(arrived));
+    auto const reserve_of_coordinator = TRY(read_proxied_draw_lan_failover(arrived));
     if (!rearm || reserve_of_coordinator != rearm->proof || rearm->proof.reserve_id != rearm->previous_request_id
         || !TRY(has_previous_return(arrived, *rearm, "received")))
         return fail(refusal);
@@ -312,26 +315,26 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
     auto transaction = TRY(Transaction::begin(copy.database));
     if (!TRY(has_previous_return(copy, *rearm, "released")))
         return fail(refusal);
-    auto const failover = TRY(read_draw_lan_failover(copy));
-    if (TRY(read_draw_lan_rearm(copy)) == rearm && !has_mode(failover, Mode::Proxied))
+    auto const reserve = TRY(read_draw_lan_failover(copy));
+    if (TRY(read_draw_lan_rearm(copy)) == rearm && !is_in(reserve, State::None))
         return {};
-    if (!has_mode(failover, Mode::Promoted) || failover->proof.coordinator_id != rearm->proof.coordinator_id
-        || failover->proof.reserve_id != rearm->previous_reserve_id)
+    if (!is_in(reserve, State::Promoted) || reserve->proof.coordinator_id != rearm->proof.coordinator_id
+        || reserve->proof.reserve_id != rearm->previous_reserve_id)
         return fail(refusal);
 
     TRY(serve_everything_received(arrived, rearm->proof.coordinator_id, own));
     TRY(collect_draw_revisions_for_line(copy.database, arrived.database, TRY(own.package_digest())));
-    TRY(record_draw_lan_rearm(copy, *rearm, Mode::Prepared));
+    TRY(record_draw_lan_rearm(copy, *rearm, State::Prepared));
     TRY(transaction.commit());
     return {};
 }
 
 Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own)
 {
-    auto const failover = TRY(read_draw_lan_failover(copy));
-    if (!has_mode(failover, Mode::Paired) && !has_mode(failover, Mode::Promoted))
+    auto const reserve = TRY(read_draw_lan_failover(copy));
+    if (!is_in(reserve, State::Paired) && !is_in(reserve, State::Promoted))
         return fail(draw_lan_conflict("Выберите копию журнала подключённого резерва."));
-    auto const& line_id = failover->proof.coordinator_id;
+    auto const& line_id = reserve->proof.coordinator_id;
     if (TRY(require_line(copy)) != line_id)
         return fail(draw_lan_conflict("Не удалось сверить линию координатора в копии резерва."));
     auto const served = serve_everything_received(copy, line_id, own);

@@ -31,6 +31,8 @@ constexpr std::array<std::string_view, 4> spellings(DrawLanMode)
     return { "normal", "protected", "relay", "promoted" };
 }
 
+// The database from which this computer coordinates in this way: its own, or its copy of the coordinator's.
+Result<std::filesystem::path> locate_coordinated_workspace(std::filesystem::path const& own, DrawLanMode);
 // Whether the workspace may be coordinated from in this way.
 Result<> check_draw_lan_start(OpenCompetition&, DrawLanMode);
 
@@ -43,6 +45,8 @@ Result<> record_proxied_failover(OpenCompetition& coordinator, DrawLanRelayProof
 Result<> pair_draw_lan_failover(OpenCompetition& reserve, DrawLanRelayProof const&);
 
 Result<> promote_draw_lan_failover(OpenCompetition& reserve);
+// The same on a third computer, when there is only the reserve's journal: what has arrived takes the reserve's place.
+Result<> take_over_with_journal(OpenCompetition& own, OpenCompetition& arrived);
 
 // The code by which the coordinator asks its reserve for the role.
 Result<std::string> request_draw_lan_return(OpenCompetition& coordinator);

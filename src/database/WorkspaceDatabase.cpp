@@ -199,8 +199,3 @@ Result<> without_trigger(Connection& connection, std::string const& trigger, std
     TRY(execute_batch(connection, sql));
     return {};
 }
-
-DatabaseResult<> clear_draw_lan_coordinators(Connection& connection)
-{
-    return execute_batch(connection, "DELETE FROM local_draw_lan_coordinator");
-}

@@ -47,6 +47,3 @@ DatabaseResult<bool> workspace_holds_rows(Connection&);
 // Takes a trigger away for the time of a step and puts it back as it was. Belongs into a transaction, which must not be
 // committed when this fails.
 Result<> without_trigger(Connection&, std::string const& trigger, std::function<Result<>()> const& step);
-
-// Takes back this computer's claim to coordinate the start orders.
-DatabaseResult<> clear_draw_lan_coordinators(Connection&);

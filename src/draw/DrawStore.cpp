@@ -1,7 +1,7 @@
 #include "draw/DrawStore.h"
 
 #include "database/Query.h"
-#include "draw/DrawCoordination.h"
+#include "draw/CoordinatorClaim.h"
 #include "draw/ProgramStarts.h"
 #include "platform/Sealing.h"
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "database/Query.h"
-#include "draw/DrawCoordination.h"
+#include "draw/CoordinatorClaim.h"
 #include "platform/Clock.h"
 #include "platform/Sealing.h"
 #include "support/RosterMaker.h"

@@ -5,6 +5,7 @@
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawRoles.h"
 #include "coordination/Office.h"
+#include "draw/CoordinatorClaim.h"
 
 namespace {
 
@@ -140,7 +141,7 @@ bool Office::confirm(Run const& run)
 {
     if (run.mode == DrawLanMode::Protected)
         return run.relay && confirm(*run.relay);
-    if (run.mode == DrawLanMode::Relay && read_draw_lan_failover(*run.workspace).value()->mode != DrawLanFailoverMode::Paired)
+    if (run.mode == DrawLanMode::Relay && read_draw_lan_failover(*run.workspace).value()->state != DrawLanReserveState::Paired)
         return false;
     m_candidate.command_id = next_id();
     auto const preview = grant_draw_lan_lease(*run.workspace, run.epoch_id, { m_candidate });

@@ -1,0 +1,213 @@
+#include "reserve/ReserveSteps.h"
+
+#include "backup/BackupImage.h"
+#include "backup/DesktopBackup.h"
+#include "draw/CoordinatorClaim.h"
+
+namespace {
+
+constexpr auto role_moves_without_coordinator = "Остановите текущий сеанс стартов перед передачей журнала.";
+constexpr auto reserve_is_another_computer = "Подготовьте резерв на отдельном компьютере с остановленным координатором.";
+
+Result<> ensure_nobody_coordinates(ReserveDesk const& desk, char const* refusal)
+{
+    if (desk.coordinator.endpoint())
+        return fail(draw_lan_conflict(refusal));
+    return {};
+}
+
+// This computer's copy of the coordinator's workspace.
+struct ReserveCopy {
+    BorrowedDatabase database;
+    OpenCompetition competition;
+
+    ReserveCopy(BorrowedDatabase borrowed, OpenRoster const& roster)
+        : database(std::move(borrowed))
+        , competition(database, roster)
+    {
+    }
+    ReserveCopy(ReserveCopy const&) = delete;
+};
+
+// draw_unavailable when there is none.
+Result<std::unique_ptr<ReserveCopy>> open_copy(ReserveDesk const& desk)
+{
+    auto const path = TRY(locate_reserve_copy(desk.database));
+    return std::make_unique<ReserveCopy>(TRY(desk.databases.borrow(path)), desk.roster);
+}
+
+// Null when there is none.
+Result<std::unique_ptr<ReserveCopy>> open_any_copy(ReserveDesk const& desk)
+{
+    return TRY(has_reserve_copy(desk.database)) ? open_copy(desk) : nullptr;
+}
+
+Result<std::optional<FileLock>> lock_copy(std::unique_ptr<ReserveCopy> const& copy)
+{
+    return copy ? std::optional(TRY(lock_draw_lan_coordinator_file(copy->database))) : std::nullopt;
+}
+
+// The workspace in a file, in memory, where nothing is left of it when it is refused.
+struct ArrivedWorkspace {
+    Connection database;
+    OpenRoster open;
+    OpenCompetition competition { database, open };
+
+    ArrivedWorkspace(Connection database, OpenRoster open)
+        : database(std::move(database))
+        , open(std::move(open))
+    {
+    }
+    ArrivedWorkspace(ArrivedWorkspace const&) = delete;
+};
+
+Result<std::unique_ptr<ArrivedWorkspace>> open_file(OpenCompetition& own, ByteView file, DesktopBackupKind kind, WorkspaceError const& when_of_another)
+{
+    auto database = TRY(Connection::open_in_memory());
+    TRY(run_workspace_migrations(database, 0, workspace_schema_version));
+    TRY(execute_batch(database, "PRAGMA foreign_keys = ON"));
+    auto opened = TRY(restore_desktop_backup_file(database, file, encode_transfer_code(own.key), kind)).first;
+    auto arrived = std::make_unique<ArrivedWorkspace>(std::move(database), std::move(opened));
+    if (arrived->open.roster != own.roster || TRY(arrived->competition.package_digest()) != TRY(own.package_digest()))
+        return fail(when_of_another);
+    return arrived;
+}
+
+Result<std::unique_ptr<ArrivedWorkspace>> open_journal(OpenCompetition& own, ByteView file, DesktopBackupKind kind)
+{
+    return open_file(own, file, kind, draw_lan_conflict("Выберите копию координатора, созданную из того же пакета состава."));
+}
+
+Result<> ensure_not_there(std::filesystem::path const& copy)
+{
+    std::error_code error;
+    auto const status = std::filesystem::symlink_status(copy, error);
+    if (status.type() == std::filesystem::file_type::none)
+        return fail(ErrorCode::storage_unavailable);
+    if (exists(status))
+        return fail(draw_lan_conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
+    return {};
+}
+
+// A program that was killed may have left the beginnings of a copy.
+Result<> remove_unfinished_copies(std::filesystem::path const& folder)
+{
+    std::error_code error;
+    std::vector<std::filesystem::path> unfinished;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        if (entry->path().filename().native().starts_with(".tmp"))
+            unfinished.push_back(entry->path());
+    }
+    for (auto path = unfinished.begin(); !error && path != unfinished.end(); ++path)
+        std::filesystem::remove_all(*path, error);
+    return error ? fail(ErrorCode::storage_unavailable) : Result<> {};
+}
+
+Result<> install(ArrivedWorkspace& arrived, std::filesystem::path const& database)
+{
+    auto const copy = reserve_copy_beside(database);
+    auto const folder = copy.parent_path();
+    TRY_OR(ensure_folder(folder), ErrorCode::backup_writing_failed);
+    TRY(remove_unfinished_copies(folder));
+    auto const image = TRY_OR(pack_backup_image(arrived.database), ErrorCode::storage_unavailable);
+    auto file = TRY(PendingFile::create(folder));
+    TRY(file.append(image));
+    TRY(ensure_not_there(copy));
+    return file.publish(copy.filename());
+}
+
+}
+
+Result<DrawLanFailoverState> read_failover_state(ReserveDesk const& desk)
+{
+    auto const copy = TRY(open_any_copy(desk));
+    return read_failover_state(desk.own, copy ? &copy->competition : nullptr);
+}
+
+Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)
+{
+    TRY(ensure_nobody_coordinates(desk, reserve_is_another_computer));
+    auto const lock = TRY(lock_draw_lan_coordinator_file(desk.own.database));
+    if (TRY(read_proxied_draw_lan_failover(desk.own)))
+        return fail(draw_lan_conflict(reserve_is_another_computer));
+    TRY(ensure_no_reserve_copy(desk.database));
+
+    auto const arrived = TRY(open_journal(desk.own, backup, DesktopBackupKind::Workspace));
+    TRY(mark_reserve_copy_prepared(arrived->competition));
+    return install(*arrived, desk.database);
+}
+
+Result<SavedFileLocation> save_reserve_journal(ReserveDesk const& desk)
+{
+    auto const copy = TRY(open_copy(desk));
+    return write_reserve_journal_copy(copy->competition, desk.database.parent_path());
+}
+
+Result<> restore_reserve(ReserveDesk const& desk, ByteView journal)
+{
+    TRY(ensure_nobody_coordinates(desk, "Остановите локальный сеанс стартов перед восстановлением резерва."));
+    auto const lock = TRY(lock_draw_lan_coordinator_file(desk.own.database));
+    TRY(ensure_no_reserve_copy(desk.database));
+
+    auto const arrived = TRY(open_journal(desk.own, journal, DesktopBackupKind::Reserve));
+    // No newer order may be received meanwhile.
+    auto const nobody_saves = TRY(Transaction::begin(desk.own.database));
+    TRY(take_over_with_journal(desk.own, arrived->competition));
+    return install(*arrived, desk.database);
+}
+
+Result<std::string> request_role(ReserveDesk const& desk)
+{
+    TRY(ensure_nobody_coordinates(desk, role_moves_without_coordinator));
+    auto const lock = TRY(lock_draw_lan_coordinator_file(desk.own.database));
+    // After an earlier return the copy is the coordinator's workspace.
+    auto const copy = TRY(open_any_copy(desk));
+    auto const copy_lock = TRY(lock_copy(copy));
+    return request_draw_lan_return(copy ? copy->competition : desk.own);
+}
+
+Result<SavedFileLocation> release_role(ReserveDesk const& desk, std::string_view request_code)
+{
+    TRY(ensure_nobody_coordinates(desk, role_moves_without_coordinator));
+    auto const copy = TRY(open_copy(desk));
+    auto const copy_lock = TRY(lock_copy(copy));
+    TRY(release_draw_lan_return(copy->competition, request_code));
+    return write_desktop_backup_file(copy->competition, desk.database.parent_path(), DesktopBackupKind::Return);
+}
+
+Result<> receive_role(ReserveDesk const& desk, ByteView file)
+{
+    TRY(ensure_nobody_coordinates(desk, role_moves_without_coordinator));
+    auto const lock = TRY(lock_draw_lan_coordinator_file(desk.own.database));
+    auto const copy = TRY(open_any_copy(desk));
+    auto const copy_lock = TRY(lock_copy(copy));
+
+    auto const arrived = TRY(open_journal(desk.own, file, DesktopBackupKind::Return));
+    auto const nobody_saves = TRY(Transaction::begin(desk.own.database));
+    TRY(receive_draw_lan_return(desk.own, copy ? &copy->competition : nullptr, arrived->competition));
+    return copy ? Result<> {} : install(*arrived, desk.database);
+}
+
+Result<SavedFileLocation> save_rearm(ReserveDesk const& desk)
+{
+    TRY(ensure_nobody_coordinates(desk, role_moves_without_coordinator));
+    auto const lock = TRY(lock_draw_lan_coordinator_file(desk.own.database));
+    if (!TRY(read_proxied_draw_lan_failover(desk.own)))
+        return fail(draw_lan_conflict("Повторная подготовка доступна на основном компьютере после возврата роли."));
+    auto const copy = TRY(open_copy(desk));
+    auto const copy_lock = TRY(lock_copy(copy));
+    TRY(save_draw_lan_rearm(copy->competition));
+    return write_desktop_backup_file(copy->competition, desk.database.parent_path(), DesktopBackupKind::Rearm);
+}
+
+Result<> receive_rearm(ReserveDesk const& desk, ByteView file)
+{
+    TRY(ensure_nobody_coordinates(desk, role_moves_without_coordinator));
+    auto const lock = TRY(lock_draw_lan_coordinator_file(desk.own.database));
+    auto const copy = TRY(open_copy(desk));
+    auto const copy_lock = TRY(lock_copy(copy));
+
+    auto const arrived = TRY(open_file(desk.own, file, DesktopBackupKind::Rearm, draw_lan_conflict("Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.")));
+    auto const nobody_saves = TRY(Transaction::begin(desk.own.database));
+    return receive_draw_lan_rearm(desk.own, copy->competition, arrived->competition);
+}

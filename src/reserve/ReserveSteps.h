@@ -1,0 +1,43 @@
+#pragma once
+
+#include "coordination/Coordinator.h"
+#include "workspace/SavedFiles.h"
+
+// What the operators of an office do to have a reserve, to let it take over, and to get the coordinator's role back
+// (coordination/DrawRoles.h). Most steps carry the journal of start orders from one computer to another in a file. What
+// comes in one becomes this computer's copy, beside its own database, or goes into the copy. A new copy is there whole or
+// not at all, and takes the place of none.
+//
+// Each step stands here as a whole. It asks for all that it needs before it changes anything, and keeps every coordinator away
+// from the workspaces meanwhile; one that runs on this computer is draw_lan_conflict.
+
+// The computer on which a step is done.
+struct ReserveDesk {
+    OpenCompetition& own;
+    OpenRoster const& roster;
+    std::filesystem::path database; // the own one
+    WorkspaceDatabases& databases;
+    DrawLanCoordinator const& coordinator;
+};
+
+Result<DrawLanFailoverState> read_failover_state(ReserveDesk const&);
+
+// Makes this computer the reserve, with the coordinator's ordinary backup.
+Result<> prepare_reserve(ReserveDesk const&, ByteView backup);
+
+// On the reserve: saves the journal, for a third computer.
+Result<SavedFileLocation> save_reserve_journal(ReserveDesk const&);
+// On that computer: takes the place of a reserve that is lost together with the coordinator.
+Result<> restore_reserve(ReserveDesk const&, ByteView journal);
+
+// On the coordinator: the code by which it asks the reserve for the role.
+Result<std::string> request_role(ReserveDesk const&);
+// On the reserve: gives the role back, in a file.
+Result<SavedFileLocation> release_role(ReserveDesk const&, std::string_view request_code);
+// On the coordinator: takes it.
+Result<> receive_role(ReserveDesk const&, ByteView file);
+
+// On the coordinator that has the role back: calls the reserve to service again, with a file.
+Result<SavedFileLocation> save_rearm(ReserveDesk const&);
+// On the reserve.
+Result<> receive_rearm(ReserveDesk const&, ByteView file);
