@@ -29,7 +29,7 @@ async function failOver(anna, vera) {
     await main.press('Сохранить редакцию');
     await main.shows('Стартовый лист сохранён.');
     const order = await main.startList();
-    await openPanel(anna.page);
+    await openPanel(anna.page, 'Сделать этот компьютер координатором');
     await main.find('IPv4-адрес этого компьютера').fill('10.0.0.1');
     await anna.page.keyboard.press('Enter');
     await main.shows('Координатор стартов работает.');
@@ -91,8 +91,8 @@ async function failOver(anna, vera) {
     assert.deepEqual(await main.startList(), order);
 }
 
-async function openPanel(page) {
-    for (const summary of ['Передача стартов по локальной сети', 'Резервный компьютер']) {
+async function openPanel(page, ...others) {
+    for (const summary of ['Передача стартов по локальной сети', 'Резервный компьютер', ...others]) {
         await page.locator(`summary::-p-text(${summary})`).click();
     }
 }

@@ -23,7 +23,7 @@ async function shareLoan(first, second) {
     await takeOver(second.page, 'Принять приглашение');
 
     await anna.press('Старты');
-    await openPanel(first.page, 'draw');
+    await openPanel(first.page);
     await anna.find('IPv4-адрес этого компьютера').fill('10.0.0.1');
     await anna.press('Запустить координатор');
     await anna.shows('Координатор стартов работает.');
@@ -34,24 +34,20 @@ async function shareLoan(first, second) {
     await vera.press('Предпросмотр жеребьёвки');
     await vera.press('Сохранить редакцию');
     await vera.shows('Стартовый лист сохранён.');
-    await openPanel(second.page, 'draw');
-    await vera.find('IPv4-адрес координатора').fill('10.0.0.1');
-    await vera.find('Код допуска').fill(code);
+    await openPanel(second.page);
+    await vera.find('IPv4-адрес координатора стартов').fill('10.0.0.1');
+    await vera.find('Код допуска координатора').fill(code);
+    await vera.press('Подключить получение');
     await vera.press('Сверить стартовый лист с координатором');
     await vera.find('Причина изменения порядка на координаторе').fill('Первый порядок');
     await vera.find('Подтверждаю перенос предложенного порядка на координатор').click();
     await vera.press('Подтвердить передачу');
     await vera.shows('Координатор сохранил стартовый лист. Редакция 1.');
 
-    await vera.press('Обмен');
-    await openPanel(second.page, 'exchange');
-    await vera.find('IPv4-адрес координатора стартов').fill('10.0.0.1');
-    await vera.find('Код допуска координатора').fill(code);
-    await vera.press('Подключить получение');
     await vera.press('Состав');
     await vera.shows('Подтверждённый лист координатора · редакция 1');
 }
 
-function openPanel(page, section) {
-    return page.locator(`#desktop-event-${section} details summary`).click();
+function openPanel(page) {
+    return page.locator('#desktop-event-draw details summary').click();
 }

@@ -37,6 +37,13 @@ async function openPanel() {
     await screen.findByText('Координатор стартов на этом компьютере');
 }
 
+async function connect(address: string) {
+    await type('IPv4-адрес координатора стартов', address);
+    await user.clear(screen.getByLabelText('Код допуска координатора'));
+    await user.paste(` ${code}`);
+    await user.keyboard('{Enter}');
+}
+
 const list: DrawList = {
     source: 'manual',
     items: [{ performanceId: 'p3', position: 1, startNumber: '7', startsAt: null }],
@@ -55,15 +62,15 @@ test('a confirmation whose answer was lost is kept until the coordinator tells w
     const program = startProgram({
         preview_desktop_draw_lan: () => preview,
         confirm_desktop_draw_lan: () => refuse('draw_unavailable', 'Координатор не отвечает.'),
+        poll_desktop_draw_lan_confirmed: () => null,
     });
     program.saveDraw('jumping');
     await openPanel();
-    await type('IPv4-адрес координатора', ' 10.0.0.1 ');
-    await type('Код допуска', code.slice(1));
-    expect(button('Сверить стартовый лист с координатором').disabled).toBe(true);
-    await user.clear(screen.getByLabelText('Код допуска'));
-    await user.paste(` ${code}`);
-    await user.keyboard('{Enter}');
+    await type('IPv4-адрес координатора стартов', ' 10.0.0.1 ');
+    await type('Код допуска координатора', code.slice(1));
+    expect(button('Подключить получение').disabled).toBe(true);
+    await connect(' 10.0.0.1 ');
+    await press('Сверить стартовый лист с координатором');
     const review = await screen.findByRole('group', { name: 'Сверка стартовых листов' });
     await waitFor(() => expect(document.activeElement).toBe(review));
     await type('Причина изменения порядка на координаторе', ' Снялась пара ');
@@ -100,9 +107,14 @@ test('a confirmation whose answer was lost is kept until the coordinator tells w
         { ...order, address: '8.8.8.8', code: newCode },
         { ...order, address: '10.0.0.2', code: newCode },
     ]);
-    const next = screen.getByLabelText<HTMLInputElement>('IPv4-адрес координатора');
-    expect(next.value).toBe('10.0.0.2');
-    await waitFor(() => expect(document.activeElement).toBe(next));
+    // From now on this is the coordinator, for all programs.
+    expect(screen.getByLabelText<HTMLInputElement>('IPv4-адрес координатора стартов').value).toBe('10.0.0.2');
+    await waitFor(() =>
+        expect(program.named('poll_desktop_draw_lan_confirmed').at(-1)?.args).toMatchObject({
+            address: '10.0.0.2',
+            code: newCode,
+        }),
+    );
 });
 
 test('a refused confirmation or an expired review leads to a new one', async () => {
@@ -110,12 +122,12 @@ test('a refused confirmation or an expired review leads to a new one', async () 
     const program = startProgram({
         preview_desktop_draw_lan: () => ({ ...preview, validForSeconds }),
         confirm_desktop_draw_lan: () => refuse('draw_lan_lease_expired', 'Срок сверки истёк на координаторе.'),
+        poll_desktop_draw_lan_confirmed: () => null,
     });
     program.saveDraw('jumping');
     program.saveDraw('jumping', { expectedRevision: 1 });
     await openPanel();
-    await type('IPv4-адрес координатора', '10.0.0.1');
-    await type('Код допуска', code);
+    await connect('10.0.0.1');
     const revision = () => screen.getByLabelText<HTMLInputElement>('Локальная редакция').value;
     expect(revision()).toBe('2');
     await type('Локальная редакция', '1');
@@ -168,20 +180,20 @@ test('each role of a computer has its own steps', async () => {
     const program = startProgram();
     program.saveDraw('jumping');
     for (const [mode, state, expected] of [
-        [null, {}, [0, 4, 5, 11, 19]],
-        ['normal', {}, [1, 3]],
-        [null, { reserve: 'prepared' }, [6, 19]],
+        [null, {}, [0, 4, 5, 11]],
+        ['normal', {}, [1, 3, 19]],
+        [null, { reserve: 'prepared' }, [6]],
         ['relay', { reserve: 'prepared' }, [2]],
         ['relay', { reserve: 'paired' }, [2, 7, 10]],
-        [null, { reserve: 'paired' }, [6, 7, 10, 19]],
+        [null, { reserve: 'paired' }, [6, 7, 10]],
         ['promoted', { reserve: 'promoted' }, [1, 10, 19]],
-        [null, { reserve: 'promoted' }, [8, 10, 14, 19]],
-        [null, { reserve: 'promoted', retired: true }, [15, 18, 19]],
+        [null, { reserve: 'promoted' }, [8, 10, 14]],
+        [null, { reserve: 'promoted', retired: true }, [15, 18]],
         ['protected', { protectedPrimary: true }, [1, 19]],
-        [null, { protectedPrimary: true }, [5, 11, 12, 19]],
-        [null, { protectedPrimary: true, awaitingReturn: true }, [5, 12, 13, 19]],
-        [null, { protectedPrimary: true, reserve: 'promoted', returned: true }, [9, 10, 16, 19]],
-        [null, { protectedPrimary: true, rearming: true }, [5, 12, 17, 19]],
+        [null, { protectedPrimary: true }, [5, 11, 12]],
+        [null, { protectedPrimary: true, awaitingReturn: true }, [5, 12, 13]],
+        [null, { protectedPrimary: true, reserve: 'promoted', returned: true }, [9, 10, 16]],
+        [null, { protectedPrimary: true, rearming: true }, [5, 12, 17]],
     ] as [DrawLanEndpoint['mode'] | null, Partial<DrawLanFailoverState>, number[]][]) {
         program.commands.get_desktop_draw_lan_status = () => mode && { address: '10.0.0.1:47652', code, mode };
         program.commands.get_desktop_draw_lan_failover_state = () => ({ ...noReserve, ...state });
@@ -201,10 +213,13 @@ test('each role of a computer has its own steps', async () => {
 
 test('a journal is restored from a checked file, once nobody else can coordinate', async () => {
     let state = noReserve;
+    let running: DrawLanEndpoint | null = null;
     const program = startProgram({
         get_desktop_draw_lan_failover_state: () => state,
         restore_desktop_draw_lan_reserve_backup: () => (state = { ...noReserve, reserve: 'promoted' }),
-        promote_desktop_draw_lan_reserve: ({ address }) => ({ address: `${address}:47652`, code, mode: 'promoted' }),
+        get_desktop_draw_lan_status: () => running,
+        promote_desktop_draw_lan_reserve: ({ address }) =>
+            (running = { address: `${address}:47652`, code, mode: 'promoted' }),
         poll_desktop_draw_lan_confirmed: () => null,
     });
     await openPanel();
@@ -294,4 +309,38 @@ test('confirmed lists are received while the competition is open, and shown wher
     await press('Выгрузки');
     await user.selectOptions(screen.getByLabelText('Вид документа'), 'Подтверждённый стартовый лист');
     expect(within(screen.getByLabelText('Программа')).getAllByRole('option')).toHaveLength(2);
+});
+
+test('what a colleague confirms takes the place of the order on the coordinator, and of all that was said of it', async () => {
+    let revision = 0;
+    const program = startProgram({
+        get_desktop_draw_lan_status: () => ({ address: '10.0.0.1:47652', code, mode: 'normal' }),
+        poll_desktop_draw_lan_confirmed: ({ programId }) =>
+            programId === 'jumping' && revision > 0 ? { programId, revision, list } : null,
+        preview_desktop_draw_lan: ({ revision }) => ({ kind: 'saved', revision }),
+    });
+    const saveOrder = () => program.saveDraw('jumping', { expectedRevision: revision++ });
+    renderPage();
+    await press('Старты — Маршрут 110 см');
+    await press('Предпросмотр жеребьёвки');
+    await press('Сохранить редакцию');
+    await screen.findByText('Стартовый лист сохранён. Редакция 1.');
+    await screen.findByText('Остальные компьютеры этот порядок ещё не получили.');
+    revision = 1;
+    await press('Отправить остальным');
+    await screen.findByText('Координатор сохранил стартовый лист. Редакция 1.');
+    await screen.findByText('Этот порядок видят все компьютеры.');
+
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    saveOrder();
+    await screen.findByText(
+        'Тем временем появилась редакция 2. Подготовьте предпросмотр ещё раз.',
+        {},
+        { timeout: 9000 },
+    );
+    screen.getByText(/^Редакция 2 · /);
+    expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
+    expect(screen.queryByText(/^Стартовый лист сохранён/)).toBeNull();
+    expect(screen.queryByText(/^Координатор сохранил/)).toBeNull();
 });

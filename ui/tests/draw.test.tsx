@@ -5,7 +5,7 @@ import type { DrawList, ManagedWebDraw, WebDrawReview } from '../src/client/reco
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { AccessMode } from '../src/competition/pages';
 import { mayClose } from '../src/controls/unsaved';
-import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
+import { OfficeProvider } from '../src/coordination/Office';
 import { DrawPage } from '../src/draw/DrawPage';
 import { StartListDocument } from '../src/draw/StartListDocument';
 import { refuse, roster, startProgram } from './support/program';
@@ -23,9 +23,13 @@ async function openDraw(programId: string, mode: AccessMode = 'local', entries =
     const program = roster.programs.find((program) => program.id === programId)!;
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <ConfirmedStarts roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
+            <OfficeProvider
+                watched
+                roster={roster}
+                role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}
+            >
                 <DrawPage mode={mode} roster={{ ...roster, entries }} program={program} visible />
-            </ConfirmedStarts>
+            </OfficeProvider>
         </WorkspaceInvokerProvider>,
     );
     await screen.findByRole('heading', { name: program.name });
@@ -127,8 +131,6 @@ test('a pair that came after the draw keeps the list from paper, and starts last
     const print = screen.getByRole<HTMLButtonElement>('button', { name: 'Печать' });
     expect(print.disabled).toBe(true);
     expect(screen.queryByLabelText('Сохранённая редакция')).toBeNull();
-    await user.click(screen.getByText('Передача стартов по локальной сети'));
-    await screen.findByText('Сохраните стартовый лист, чтобы предложить его координатору.');
     await press('Мастер-лист');
     expect(print.disabled).toBe(false);
 

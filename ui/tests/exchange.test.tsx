@@ -86,7 +86,7 @@ test('the computers are joined by address, and every section tells how it goes',
 
     await press('Состав');
     const summary = region('Состояние обмена оценками');
-    expect(summary.getByRole('status').textContent).toBe('Локальная сеть — Связь установлена.');
+    expect(summary.getByRole('status').textContent).toBe('Оценки · Локальная сеть — Связь установлена.');
     await user.click(summary.getByRole('button'));
     expect(focused()).toBe(screen.getByRole('region', { name: 'Обмен' }));
     expect(screen.queryByRole('region', { name: 'Состояние обмена оценками' })).toBeNull();

@@ -2,7 +2,7 @@ import { act, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
-import { ConfirmedStarts } from '../src/coordination/ConfirmedStarts';
+import { OfficeProvider } from '../src/coordination/Office';
 import { ManagedExchangePage } from '../src/exchange/ManagedExchangePage';
 import type { ScoreDiscipline } from '../src/exchange/reconciliation';
 import { refuse, roster, startProgram } from './support/program';
@@ -37,9 +37,9 @@ function show(commands: Parameters<typeof startProgram>[0]) {
     }
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <ConfirmedStarts roster={roster} role={null}>
+            <OfficeProvider watched roster={roster} role={null}>
                 <Page />
-            </ConfirmedStarts>
+            </OfficeProvider>
         </WorkspaceInvokerProvider>,
     );
     return {

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
 import { useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
-import { ConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { OfficeProvider } from '../coordination/Office';
 import { useOfficeRole } from '../coordination/useOfficeRole';
 import { ManagedExchangePage } from '../exchange/ManagedExchangePage';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
@@ -160,7 +160,7 @@ export function CompetitionWorkspacePage(props: Props) {
                     Закрыть состав
                 </button>
                 <div className="desktop-event-content">
-                    <ConfirmedStarts roster={roster} role={office.role}>
+                    <OfficeProvider roster={roster} role={office.role} watched={shown === 'draw'}>
                         <ScoreExchange
                             roster={roster}
                             enabled={isLocal}
@@ -185,7 +185,7 @@ export function CompetitionWorkspacePage(props: Props) {
                                     ),
                             )}
                         </ScoreExchange>
-                    </ConfirmedStarts>
+                    </OfficeProvider>
                 </div>
             </div>
         </section>

@@ -1,7 +1,7 @@
-import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { useOffice } from '../coordination/Office';
 import { ReportsPage } from '../reports/ReportsPage';
 import type { PageProps } from './pages';
 
 export const ReportsSection = ({ roster }: PageProps) => (
-    <ReportsPage roster={roster} coordinatorPrograms={useConfirmedStarts().confirmed} />
+    <ReportsPage roster={roster} coordinatorPrograms={useOffice().confirmed} />
 );

@@ -1,7 +1,7 @@
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { hoursAndMinutes, instantFormatter, unknownTime } from '../base/times';
 import { useBusy } from '../client/busy';
-import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { useOffice } from '../coordination/Office';
 import type { DrawLanConfirmed, RosterEntry } from '../client/records';
 import type { PageProps } from './pages';
 import { RosterProgramCard } from './RosterProgramCard';
@@ -9,7 +9,7 @@ import { prepareSearch } from './search';
 
 export function RosterSection({ roster, mode, onOpen, keptSearch }: PageProps) {
     const busy = useBusy();
-    const { confirmed } = useConfirmedStarts();
+    const { confirmed } = useOffice();
     const fitting = useMemo(
         () => [...confirmed.values()].filter((list) => namesOnlyOwnPairs(list, roster.entries)),
         [confirmed, roster],

@@ -1,13 +1,13 @@
+import { useState, type ReactNode } from 'react';
 import { useBusy } from '../client/busy';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { AddressInput } from '../controls/AddressInput';
+import { useOffice } from './Office';
 import type { Coordination } from './useCoordination';
 
 interface Props {
     id: string;
     coordination: Coordination;
-    ownAddress: string;
-    onTypeAddress: (address: string) => void;
     startDisabled: boolean;
     onRefresh: () => Promise<number>;
     leadToCoordinator: () => void;
@@ -23,27 +23,28 @@ const states = {
 
 // The coordinator on this computer: running, or what it takes to start it.
 export function CoordinatorFields(props: Props) {
-    const { id, coordination, ownAddress, onTypeAddress, startDisabled, onRefresh } = props;
-    const { leadToCoordinator, onContinue } = props;
-    const { role, roles, run, change } = coordination;
+    const { id, coordination, startDisabled, onRefresh, leadToCoordinator, onContinue } = props;
+    const { run, change } = coordination;
+    const { role, roles, ownAddress, setOwnAddress } = useOffice();
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const hintId = `${id}hint`;
     const address = ownAddress.trim();
+    const commands = role?.commands ?? 'desktop';
     const coordinator = roles?.coordinator;
     const failover = roles?.failover;
     const mayStart = failover?.reserve === 'none' && !failover.protectedPrimary;
 
     async function start() {
         const started = await change(['Запускаем координатор…', 'Не удалось запустить координатор.'], async () => {
-            await invoke(`start_${role.commands}_draw_lan`, { address });
+            await invoke(`start_${commands}_draw_lan`, { address });
         });
         if (started) leadToCoordinator();
     }
 
     async function stop() {
         const stopped = await change(['Останавливаем координатор…', 'Не удалось остановить координатор.'], async () => {
-            await invoke(`stop_${role.commands}_draw_lan`);
+            await invoke(`stop_${commands}_draw_lan`);
             return 'Координатор остановлен.';
         });
         if (stopped) leadToCoordinator();
@@ -79,7 +80,7 @@ export function CoordinatorFields(props: Props) {
                             <code>{coordinator.code}</code>
                         </dd>
                     </dl>
-                    {(coordinator.mode === 'protected' || coordinator.mode === 'promoted') && (
+                    {!isReserve && (
                         <p className="muted">
                             Подтверждённый порядок загружается через «Получение подтверждённых стартов». Сохранённые на
                             этом компьютере редакции можно предложить координатору.
@@ -97,29 +98,50 @@ export function CoordinatorFields(props: Props) {
                     </div>
                 </div>
             ) : (
-                <form
-                    className="draw-controls"
-                    onSubmit={(event) => {
-                        event.preventDefault();
-                        if (mayStart) void start();
-                        else onContinue();
-                    }}
-                >
-                    <label>
-                        IPv4-адрес этого компьютера
-                        <AddressInput
-                            placeholder="192.168.1.20"
-                            aria-describedby={hintId}
-                            value={ownAddress}
-                            onChange={(event) => onTypeAddress(event.target.value)}
-                        />
-                    </label>
-                    <p className="muted" id={hintId}>
-                        IPv4-адрес указан в свойствах подключения Windows.
-                    </p>
-                    {mayStart && <button disabled={address === '' || startDisabled}>Запустить координатор</button>}
-                </form>
+                <Folded folds={role?.mayFollow === true && mayStart}>
+                    <form
+                        className="draw-controls"
+                        onSubmit={(event) => {
+                            event.preventDefault();
+                            if (mayStart) void start();
+                            else onContinue();
+                        }}
+                    >
+                        <label>
+                            IPv4-адрес этого компьютера
+                            <AddressInput
+                                placeholder="192.168.1.20"
+                                aria-describedby={hintId}
+                                value={ownAddress}
+                                onChange={(event) => setOwnAddress(event.target.value)}
+                            />
+                        </label>
+                        <p className="muted" id={hintId}>
+                            IPv4-адрес указан в свойствах подключения Windows.
+                        </p>
+                        {mayStart && <button disabled={address === '' || startDisabled}>Запустить координатор</button>}
+                    </form>
+                </Folded>
             )}
         </fieldset>
+    );
+}
+
+// Two coordinators would confirm two orders. So nobody finds the way to start one before the way to the one that there is.
+function Folded({ folds, children }: { folds: boolean; children: ReactNode }) {
+    const { ownAddress } = useOffice();
+    const [openAtFirst] = useState(ownAddress !== ''); // it has just been stopped here
+    if (!folds) return children;
+    return (
+        <details open={openAtFirst}>
+            <summary>Сделать этот компьютер координатором</summary>
+            <div className="draw-controls">
+                <p>
+                    Координатор нужен один на все компьютеры соревнования. Если он уже работает на другом компьютере,
+                    подключитесь к нему.
+                </p>
+                {children}
+            </div>
+        </details>
     );
 }

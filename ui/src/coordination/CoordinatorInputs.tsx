@@ -3,17 +3,18 @@ import { isAccessCode } from '../base/codes';
 import { useBusy } from '../client/busy';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
-import type { Coordinator } from './ConfirmedStarts';
+import type { Coordinator } from './useReceiving';
 
 interface Props {
     labels: { address: string; code: string };
     typed: Coordinator;
     onType: (typed: Coordinator) => void;
+    codeIsKnown?: boolean; // and goes on to hold when none is typed
     addressRef?: Ref<HTMLInputElement>;
 }
 
 // Asks for another computer of the office: where it is reached, and the code that lets this one in.
-export const CoordinatorInputs = ({ labels, typed, onType, addressRef }: Props) => (
+export const CoordinatorInputs = ({ labels, typed, onType, codeIsKnown, addressRef }: Props) => (
     <>
         <label>
             {labels.address}
@@ -29,6 +30,8 @@ export const CoordinatorInputs = ({ labels, typed, onType, addressRef }: Props) 
         <label>
             {labels.code}
             <CodeInput
+                required={!codeIsKnown}
+                placeholder={codeIsKnown ? 'прежний' : undefined}
                 minLength={22}
                 maxLength={22}
                 disabled={useBusy()}

@@ -6,35 +6,39 @@ import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { mayRelay, useReserve } from '../reserve/useReserve';
+import { ConnectionForm } from './ConnectionForm';
 import { CoordinatorFields } from './CoordinatorFields';
 import { ProposalForm } from './ProposalForm';
 import { ReviewForm } from './ReviewForm';
-import { useConfirmedStarts } from './ConfirmedStarts';
-import { useCoordination } from './useCoordination';
+import { useOffice } from './Office';
+import type { Coordination } from './useCoordination';
 import type { OfficeRole } from './useOfficeRole';
-import { useProposal } from './useProposal';
+import type { Proposal } from './useProposal';
 import './coordination.css';
 
 interface Props {
+    id: string;
+    coordination: Coordination;
+    proposal: Proposal;
     role: OfficeRole;
     roster: Roster;
     program: RosterProgram;
     rows: DrawRow[];
     newest: number; // the latest saved revision, or 0 when there is none to offer
     visible: boolean;
+    open: boolean;
+    onToggle: (open: boolean) => void;
     onRefresh: () => Promise<number>; // reads the saved start list anew, and answers its revision
 }
 
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
-    const { role, roster, program, rows, newest, visible, onRefresh } = props;
+    const { id, coordination, proposal, role, roster, program, rows, newest, visible, open, onToggle, onRefresh } =
+        props;
     const isManaged = role.commands === 'managed';
-    const receiving = useConfirmedStarts();
-    const coordination = useCoordination(role, visible);
-    const { action, roles, failed, check } = coordination;
-    const proposal = useProposal(program.id, coordination);
-    const [open, setOpen] = useState(false);
-    const [ownAddress, setOwnAddress] = useState('');
+    const office = useOffice();
+    const { roles, failed, check, own, connection, ownAddress, setOwnAddress } = office;
+    const { action } = coordination;
     const coordinatorId = useId();
     const proposalId = useId();
     const reserveId = useId();
@@ -44,15 +48,12 @@ export function LanDrawPanel(props: Props) {
     const runningAt = coordinator?.address;
     const announced = useRef<string>(undefined);
     useEffect(() => {
-        if (runningAt && runningAt !== announced.current) {
-            setOpen(true);
-            setOwnAddress((typed) => typed || runningAt);
-        }
+        if (runningAt && runningAt !== announced.current) onToggle(true);
         announced.current = runningAt;
-    }, [runningAt]);
+    }, [runningAt, onToggle]);
 
     // What can be done next begins with the coordinator of this computer.
-    const findFirstField = (id: string) => document.getElementById(id)?.querySelector('input, button');
+    const findFirstField = (id: string) => document.getElementById(id)?.querySelector('input, button, summary');
     const leadToCoordinator = () => focusLater(() => findFirstField(coordinatorId));
     const isReviewing = proposal.review !== null;
     const wasReviewing = useRef(false);
@@ -65,9 +66,8 @@ export function LanDrawPanel(props: Props) {
 
     const reserve = useReserve(coordination, {
         address: runningAt ?? ownAddress.trim(),
-        onFollow: receiving.connect,
         onLeave: () => {
-            receiving.stop();
+            office.stop();
             setOwnAddress('');
             proposal.leaveCoordinator();
         },
@@ -80,13 +80,18 @@ export function LanDrawPanel(props: Props) {
         else focusLater(() => document.getElementById(reserveId)?.querySelector('input'));
     }
 
+    // What is said of an order goes when another one takes its place.
+    const [said, setSaid] = useState({ notice: action.notice, newest });
+    if (said.notice !== action.notice) setSaid({ notice: action.notice, newest });
+    const isOutdated = said.newest !== newest;
+
     const busy = useBusy();
-    const own = coordinator?.mode === 'protected' || coordinator?.mode === 'promoted' ? coordinator : null;
     return (
         <details
+            id={id}
             className="card roster-program"
             open={open}
-            onToggle={(event) => event.target === event.currentTarget && setOpen(event.currentTarget.open)}
+            onToggle={(event) => event.target === event.currentTarget && onToggle(event.currentTarget.open)}
         >
             <summary>Передача стартов по локальной сети</summary>
             {open && (
@@ -96,13 +101,17 @@ export function LanDrawPanel(props: Props) {
                             ? 'Подготовьте общий состав по приглашению из раздела «Обмен». Ведущий выдаёт адрес и код координатора.'
                             : 'Откройте одинаковый пакет состава на обоих компьютерах. Ведущий выдаёт адрес и код. На втором компьютере выберите сохранённую редакцию и сверьте её с порядком ведущего.'}
                     </p>
+                    {role.mayFollow && !own && (
+                        <fieldset className="draw-controls">
+                            <legend>Подключение к координатору</legend>
+                            <ConnectionForm />
+                        </fieldset>
+                    )}
                     <Busy value={busy || !roles || failed}>
                         {role.mayCoordinate && (
                             <CoordinatorFields
                                 id={coordinatorId}
                                 coordination={coordination}
-                                ownAddress={ownAddress}
-                                onTypeAddress={setOwnAddress}
                                 startDisabled={isReviewing && proposal.sentReason === null}
                                 onRefresh={onRefresh}
                                 leadToCoordinator={leadToCoordinator}
@@ -120,8 +129,8 @@ export function LanDrawPanel(props: Props) {
                             </button>
                         </div>
                     )}
-                    {role.mayFollow && !proposal.review && (!coordinator || own) && (
-                        <ProposalForm id={proposalId} proposal={proposal} newest={newest} own={own} action={action} />
+                    {role.mayFollow && !proposal.review && (own || (connection && !coordinator)) && (
+                        <ProposalForm id={proposalId} proposal={proposal} newest={newest} action={action} />
                     )}
                     {proposal.review && (
                         <ReviewForm
@@ -131,7 +140,7 @@ export function LanDrawPanel(props: Props) {
                     )}
                 </div>
             )}
-            <ActionOutcome action={action} />
+            <ActionOutcome action={isOutdated ? { ...action, notice: null } : action} />
         </details>
     );
 }

@@ -7,6 +7,7 @@ import { leadTo } from '../controls/focus';
 import { ReasonFields } from '../controls/ReasonFields';
 import { StartListDocument } from '../draw/StartListDocument';
 import { isComplete } from './CoordinatorInputs';
+import { isSameOrder } from './OrderStates';
 import type { Coordination } from './useCoordination';
 import type { Proposal, Review } from './useProposal';
 
@@ -26,8 +27,10 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
     const { sentReason, reason, setReason, agreed, setAgreed, recipient, compare, confirm, release, close } = proposal;
     const { action } = coordination;
     const secondsLeft = useSecondsLeft(review.deadline, visible);
+    const { current, proposed } = review.lists;
+    const isSame = current !== null && isSameOrder(current, proposed);
     const mayGiveUp = action.problem !== null || secondsLeft === 0;
-    const reachable = recipient !== null && isComplete(recipient);
+    const reachable = isComplete(recipient);
     const list = { roster, program, rows, revision: review.revision, mode: 'preview' } as const;
 
     function goBack() {
@@ -47,15 +50,13 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
         >
             <section className="draw-controls" aria-label="Стартовый лист координатора">
                 <h4>Текущий порядок на координаторе</h4>
-                {review.lists.current ? (
-                    <StartListDocument {...list} list={review.lists.current} />
-                ) : (
-                    <p>У координатора пока нет стартового листа.</p>
-                )}
+                {!current && <p>У координатора пока нет стартового листа.</p>}
+                {current && !isSame && <StartListDocument {...list} list={current} />}
+                {isSame && <p>Такой же, как предлагаемый. Остальные компьютеры получат его после подтверждения.</p>}
             </section>
             <section className="draw-controls" aria-label="Предложенный локальный стартовый лист">
                 <h4>Предлагаемый порядок · локальная редакция {review.revision}</h4>
-                <StartListDocument {...list} list={review.lists.proposed} />
+                <StartListDocument {...list} list={proposed} />
             </section>
             <form
                 className="draw-controls"
@@ -87,7 +88,7 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                                     type="button"
                                     className="button-secondary"
                                     disabled={busy}
-                                    onClick={() => compare(review)}
+                                    onClick={() => compare(review.revision)}
                                 >
                                     Запросить новую сверку
                                 </button>
@@ -108,26 +109,21 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                         </div>
                     </>
                 ) : (
-                    <AwaitedAnswer
-                        proposal={proposal}
-                        review={review}
-                        coordination={coordination}
-                        reachable={reachable}
-                    />
+                    <AwaitedAnswer proposal={proposal} coordination={coordination} reachable={reachable} />
                 )}
             </form>
         </div>
     );
 }
 
-interface AwaitedAnswerProps extends Pick<Props, 'proposal' | 'review' | 'coordination'> {
+interface AwaitedAnswerProps extends Pick<Props, 'proposal' | 'coordination'> {
     reachable: boolean;
 }
 
 // The coordinator may have saved the order or not. Only it can tell, and it may be on another computer by now.
-function AwaitedAnswer({ proposal, review, coordination: { action }, reachable }: AwaitedAnswerProps) {
+function AwaitedAnswer({ proposal, coordination: { action }, reachable }: AwaitedAnswerProps) {
     const busy = useBusy();
-    const { sentReason, renewed, setRenewed, newAddressId } = proposal;
+    const { coordinator, sentReason, renewed, setRenewed, newAddressId } = proposal;
     return (
         <>
             {!action.busy && (
@@ -156,7 +152,7 @@ function AwaitedAnswer({ proposal, review, coordination: { action }, reachable }
                     />
                 </label>
                 <p className="muted">
-                    {review.address
+                    {coordinator
                         ? 'Если координатор сменился, укажите новый адрес и код. Пустые поля сохраняют прежнее подключение.'
                         : 'Введите адрес и код нового координатора, чтобы повторить подтверждение.'}
                 </p>

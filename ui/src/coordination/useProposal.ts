@@ -3,14 +3,12 @@ import { codedError, readErrorCode, readErrorMessage } from '../client/errors';
 import { askPatiently } from '../client/patience';
 import type { LanDrawResponse } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
-import type { Coordinator } from './ConfirmedStarts';
+import type { Coordinator } from './useReceiving';
+import { useOffice } from './Office';
 import type { Coordination } from './useCoordination';
 
-interface Transfer extends Coordinator {
+export interface Review {
     revision: number; // of the start lists saved on this computer
-}
-
-export interface Review extends Transfer {
     lists: Extract<LanDrawResponse, { kind: 'preview' }>;
     deadline: number; // by the page's own clock
 }
@@ -30,11 +28,14 @@ export type Proposal = ReturnType<typeof useProposal>;
 
 // Offers a start list of this computer to the coordinator: first both lists are compared, under a lease of the coordinator,
 // and then the transfer is confirmed. A confirmation without an answer is kept until the coordinator tells what became of it.
-export function useProposal(programId: string, { run, role: { commands } }: Coordination) {
+// `onSaved` is waited for once the coordinator has an order.
+export function useProposal(programId: string, { run }: Coordination, onSaved: () => Promise<unknown>) {
     const invoke = useWorkspaceInvoker();
+    const { role, own, connection, connect } = useOffice();
+    const commands = role?.commands ?? 'desktop';
+    const coordinator = own ?? connection;
     // A coordinator with a reserve serves one computer at a time and sends the others away.
     const ask = (call: () => Promise<LanDrawResponse>) => askPatiently('draw_lan_busy', call);
-    const [target, setTarget] = useState(nowhere);
     const [chosen, setChosen] = useState<string | null>(null); // the start list, as typed; else the newest
     const [review, setReview] = useState<Review | null>(null);
     const [reason, setReason] = useState('');
@@ -47,9 +48,9 @@ export function useProposal(programId: string, { run, role: { commands } }: Coor
     // A new address goes with a new code, since each start of a coordinator has its own.
     const newAddress = renewed.address.trim();
     const newCode = renewed.code.trim();
-    const recipient = review && {
-        address: newAddress || review.address,
-        code: newAddress || newCode ? newCode : review.code,
+    const recipient = {
+        address: newAddress || coordinator?.address || '',
+        code: newAddress || newCode ? newCode : (coordinator?.code ?? ''),
     };
 
     function forgetAnswer() {
@@ -64,27 +65,28 @@ export function useProposal(programId: string, { run, role: { commands } }: Coor
         forgetAnswer();
     }
 
-    function finish(revision: number) {
+    async function finish(revision: number) {
         close();
         setChosen(null);
+        await onSaved();
         return `Координатор сохранил стартовый лист. Редакция ${revision}.`;
     }
 
-    const compare = ({ address, code, revision }: Transfer) =>
+    const compare = (revision: number) =>
         run(['Запрашиваем сверку…', 'Не удалось получить стартовые листы для сверки.'], async () => {
             const askedAt = performance.now();
             const lists = await ask(() =>
-                invoke(`preview_${commands}_draw_lan`, { address, code, programId, revision }),
+                invoke(`preview_${commands}_draw_lan`, { ...recipient, programId, revision }),
             );
             if (lists.kind === 'saved') return finish(lists.revision);
             if (lists.kind !== 'preview')
                 throw codedError('unexpected_answer', 'Координатор не предоставил листы для сверки.');
-            setReview({ address, code, revision, lists, deadline: askedAt + lists.validForSeconds * 1000 });
+            setReview({ revision, lists, deadline: askedAt + lists.validForSeconds * 1000 });
             forgetAnswer();
         });
 
     function confirm() {
-        if (!review || !recipient) return;
+        if (!review) return;
         const sent = sentReason ?? reason.trim();
         setSentReason(sent);
         const explain = (rejection: unknown) => {
@@ -93,10 +95,7 @@ export function useProposal(programId: string, { run, role: { commands } }: Coor
             // A mistyped address says nothing about the confirmation that may have arrived earlier.
             if (code === 'draw_input_invalid' && newAddress) return { text, field: newAddressId };
             if (refusals.has(code)) {
-                if (newCode) {
-                    setTarget(recipient);
-                    setReview({ ...review, ...recipient });
-                }
+                if (newCode) connect(recipient);
                 forgetAnswer();
             }
             return text;
@@ -107,15 +106,15 @@ export function useProposal(programId: string, { run, role: { commands } }: Coor
             const answer = await ask(() => invoke(`confirm_${commands}_draw_lan`, { ...recipient, ...order }));
             if (answer.kind !== 'saved')
                 throw codedError('unexpected_answer', 'Координатор не подтвердил сохранение стартового листа.');
-            setTarget(recipient);
+            if (newCode) connect(recipient);
             return finish(answer.revision);
         });
     }
 
-    const release = ({ address, code, lists: { leaseId } }: Review) =>
+    const release = ({ lists: { leaseId } }: Review) =>
         run(['Освобождаем сверку…', 'Не удалось освободить сверку.'], async () => {
             const answer = await ask(() =>
-                invoke(`release_${commands}_draw_lan`, { address, code, programId, leaseId }),
+                invoke(`release_${commands}_draw_lan`, { ...recipient, programId, leaseId }),
             );
             if (answer.kind === 'saved') return finish(answer.revision);
             if (answer.kind !== 'released')
@@ -124,17 +123,14 @@ export function useProposal(programId: string, { run, role: { commands } }: Coor
             return 'Сверка освобождена. Локальная редакция доступна.';
         });
 
-    // This computer has another part from now on, and its coordinator another address.
+    // This computer has another part from now on. What may have been confirmed is still asked for, at the next coordinator.
     function leaveCoordinator() {
-        setTarget(nowhere);
-        if (sentReason === null) return close();
-        setReview(review && { ...review, ...nowhere });
-        setRenewed(nowhere);
+        if (sentReason === null) close();
+        else setRenewed(nowhere);
     }
 
     return {
-        target,
-        setTarget,
+        coordinator, // that is asked: the one on this computer, or the one to which it is connected
         chosen,
         setChosen,
         review,

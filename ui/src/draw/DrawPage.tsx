@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { DrawPreview, ProgramDraw } from '../client/records';
@@ -8,7 +8,10 @@ import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
-import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { useOffice } from '../coordination/Office';
+import { ConfirmedOrderState, SavedOrderState } from '../coordination/OrderStates';
+import { useCoordination } from '../coordination/useCoordination';
+import { useProposal } from '../coordination/useProposal';
 import { leadTo, useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { ReportsPage } from '../reports/ReportsPage';
@@ -71,9 +74,19 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
     useUnsaved(unsaved ?? false);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
-    const [justSaved, setJustSaved] = useState(false);
-    const { role, ...receiving } = useConfirmedStarts();
-    const confirmed = receiving.confirmed.get(program.id);
+    const [savedHere, setSavedHere] = useState(0); // the revision that was the last to be saved on this page
+    const { role, own, ...office } = useOffice();
+    const confirmed = office.confirmed.get(programId);
+    // A coordinator without a reserve makes every order that it confirms the next revision of its own computer.
+    const isHost = own?.mode === 'normal';
+    const confirmedRevision = confirmed?.revision ?? 0;
+    const coordination = useCoordination();
+    const proposal = useProposal(programId, coordination, async () => {
+        office.askNow();
+        if (isHost) await refresh().catch(() => {}); // else it comes with the confirmed ones
+    });
+    const [lanOpen, setLanOpen] = useState(false);
+    const lanId = useId();
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
@@ -87,10 +100,14 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const isSaving = useBusy();
     const busy = isSaving || previewAction.busy || draw.loading;
 
+    // Another computer may have replaced the order for which the preview was made.
+    const isOutdated = preview !== null && preview.proposal.expectedRevision !== saved.revision;
+    const shownPreview = isOutdated ? null : preview;
+
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
         setPreview(null);
-        setJustSaved(false);
+        setSavedHere(0);
         previewAction.setProblem(null);
         saveAction.setProblem(null);
     }
@@ -120,11 +137,12 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
             { status: 'Сохраняем…', failure: explain('Не удалось сохранить стартовый лист.') },
             async () => {
                 const order = { programId, proposal, token, reason, replaceConfirmed };
-                draw.replace(await invoke('save_desktop_draw', order));
+                const replaced = await invoke('save_desktop_draw', order);
+                draw.replace(replaced);
                 setPreview(null);
                 setTyped(null);
                 setManual(null);
-                setJustSaved(true);
+                setSavedHere(replaced.revision);
             },
         );
     }
@@ -135,6 +153,21 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         return newest.revision;
     }
 
+    useEffect(() => {
+        if (isHost && confirmedRevision > saved.revision) refresh().catch(draw.reload);
+    }, [isHost, confirmedRevision, saved.revision]);
+
+    function showConnection() {
+        setLanOpen(true);
+        focusLater(() => document.getElementById(lanId)?.querySelector('input'));
+    }
+
+    function send() {
+        setLanOpen(true);
+        if (!proposal.review) void proposal.compare(saved.revision);
+    }
+
+    const isJustSaved = savedHere === saved.revision && savedHere > 0;
     const titleId = `draw-${program.id}`;
     const prepareId = `draw-prepare-${program.id}`;
     // The revision that may leave this computer. A list that lacks pairs stays here.
@@ -159,12 +192,13 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 />
             )}
             <section className="draw-workspace" aria-labelledby={titleId} hidden={exporting}>
-                <header className="draw-controls" ref={justSaved ? leadTo : null} tabIndex={-1}>
+                <header className="draw-controls" ref={isJustSaved ? leadTo : null} tabIndex={-1}>
                     <h3 id={titleId}>{program.name}</h3>
                     <LoadProblem draw={draw} />
-                    {justSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
+                    {isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
                 </header>
-                {confirmed && (
+                <ConfirmedOrderState confirmed={confirmed} onConnect={showConnection} />
+                {confirmed && !(isHost && confirmedRevision === saved.revision) && (
                     <div className="draw-controls">
                         <StartListDocument
                             {...known}
@@ -183,6 +217,9 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         </button>
                     </div>
                 )}
+                {saved.current && newest > 0 && role?.mayFollow && (
+                    <SavedOrderState saved={saved.current} confirmed={confirmed} onSend={send} />
+                )}
                 {saved.current && lists}
                 {mode === 'working' && (
                     <WebDrawPanel
@@ -198,12 +235,17 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 )}
                 {role && (role.mayCoordinate || role.mayFollow) && (
                     <LanDrawPanel
+                        id={lanId}
+                        coordination={coordination}
+                        proposal={proposal}
                         role={role}
                         roster={roster}
                         program={program}
                         rows={saved.rows}
                         newest={newest}
                         visible={visible && !exporting}
+                        open={lanOpen}
+                        onToggle={setLanOpen}
                         onRefresh={refresh}
                     />
                 )}
@@ -223,21 +265,26 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         discardPreview();
                         setManual(order && { begun: manual?.begun ?? order, order });
                     }}
-                    knownList={preview?.list ?? saved.current}
+                    knownList={shownPreview?.list ?? (isHost ? saved.current : (confirmed?.list ?? saved.current))}
                     submitId={prepareId}
                     status={previewAction.status}
                     onSubmit={prepare}
                 >
                     <ActionProblem action={previewAction} />
-                    {!preview && <ActionProblem action={saveAction} />}
+                    {!shownPreview && <ActionProblem action={saveAction} />}
+                    {isOutdated && (
+                        <Alert>
+                            Тем временем появилась редакция {saved.revision}. Подготовьте предпросмотр ещё раз.
+                        </Alert>
+                    )}
                 </OrderForm>
-                {preview && (
+                {shownPreview && (
                     <section className="draw-preview" aria-label="Предпросмотр" ref={leadTo} tabIndex={-1}>
-                        <StartListDocument {...known} list={preview.list} mode="preview" />
+                        <StartListDocument {...known} list={shownPreview.list} mode="preview" />
                         <SaveForm
                             replaces={saved.current !== null}
                             action={saveAction}
-                            onSubmit={(reason, replaceConfirmed) => save(preview, reason, replaceConfirmed)}
+                            onSubmit={(reason, replaceConfirmed) => save(shownPreview, reason, replaceConfirmed)}
                             onCancel={() => {
                                 discardPreview();
                                 document.getElementById(prepareId)?.focus();

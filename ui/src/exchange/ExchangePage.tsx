@@ -2,7 +2,7 @@ import { useBusy } from '../client/busy';
 import { programsWithStarts } from '../competition/programs';
 import type { PageProps } from '../competition/pages';
 import { ReceivingPanel } from '../coordination/ReceivingPanel';
-import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { useOffice } from '../coordination/Office';
 import { ExchangePanels } from './ExchangePanels';
 import { useScoreExchanges } from './ScoreExchange';
 import { ScoreJournal } from './ScoreJournal';
@@ -11,7 +11,7 @@ import { ScoreJournal } from './ScoreJournal';
 export function ExchangePage({ roster, onOpen }: PageProps) {
     const busy = useBusy();
     const marks = useScoreExchanges();
-    const { supported } = useConfirmedStarts();
+    const { supported } = useOffice();
     const jumping = programsWithStarts(roster).filter((program) => program.discipline === 'show_jumping');
     return (
         <>

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
-import { useConfirmedStarts } from '../coordination/ConfirmedStarts';
+import { useOffice } from '../coordination/Office';
 import { ReceivingPanel } from '../coordination/ReceivingPanel';
 import type { LanAccess } from '../coordination/useOfficeRole';
 import { LanAccessPanel } from '../managed/LanAccessPanel';
@@ -24,7 +24,7 @@ interface Props {
 export function ManagedExchangePage(props: Props) {
     const { roster, access, visible, deferred, pending, onPendingChange, onReceived } = props;
     const { timezone } = roster.competition;
-    const { role, supported } = useConfirmedStarts();
+    const { role, supported } = useOffice();
     const [revision, setRevision] = useState(0); // another one: marks have arrived
     const disciplines = useMemo(() => {
         const ridden = new Set(roster.programs.map((program) => program.discipline));

@@ -28,7 +28,7 @@ export function ScoreExchange({ roster, enabled, summarized, onOpen, children }:
                         {noted.map((exchange) => (
                             <li key={exchange.title}>
                                 <p role="status">
-                                    <strong>{exchange.title}</strong> — {exchange.text ?? exchange.problem}
+                                    Оценки · <strong>{exchange.title}</strong> — {exchange.text ?? exchange.problem}
                                 </p>
                                 <LastSuccess exchange={exchange} timezone={roster.competition.timezone} />
                             </li>

@@ -1,14 +1,13 @@
 import { useState } from 'react';
-import { withoutPort } from '../base/addresses';
 import { readFileBytes } from '../base/files';
 import type { SavedFileLocation } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
-import type { Coordinator } from '../coordination/ConfirmedStarts';
-import type { Coordination, Roles } from '../coordination/useCoordination';
+import type { Roles } from '../coordination/Office';
+import type { Coordination } from '../coordination/useCoordination';
+import type { Coordinator } from '../coordination/useReceiving';
 
 interface Surroundings {
     address: string; // of this computer, as far as it is known
-    onFollow: (coordinator: Coordinator) => void; // its confirmed lists are received from now on
     onLeave: () => void; // the coordinator known so far is none any more
     leadToCoordinator: () => void;
 }
@@ -33,7 +32,7 @@ export const mayRelay = ({ coordinator, failover: { reserve, retired } }: Roles)
 // The steps in which the coordinator's role goes to the reserve and comes back. The program says which are possible, and
 // after each step, done or failed, it is asked how things stand.
 export function useReserve({ run, change }: Coordination, surroundings: Surroundings) {
-    const { address, onFollow, onLeave, leadToCoordinator } = surroundings;
+    const { address, onLeave, leadToCoordinator } = surroundings;
     const invoke = useWorkspaceInvoker();
     const [brought, setBrought] = useState<Brought>({});
     const bring = (news: Brought) => setBrought((known) => ({ ...known, ...news }));
@@ -68,7 +67,7 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
                 async () => {
                     const [reserveAddress, reserveCode] = [reserve.address, reserve.code];
                     const started = { address, reserveAddress, reserveCode };
-                    onFollow(withoutPort(await invoke('start_desktop_draw_lan_protected', started)));
+                    await invoke('start_desktop_draw_lan_protected', started);
                 },
             ),
 
@@ -82,7 +81,7 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
                 ],
                 async () => {
                     const started = { address, isolatedConfirmed: true };
-                    onFollow(withoutPort(await invoke('promote_desktop_draw_lan_reserve', started)));
+                    await invoke('promote_desktop_draw_lan_reserve', started);
                 },
             ),
 

@@ -1,5 +1,5 @@
-import { createContext, useCallback, useContext, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
-import { readErrorCode } from '../client/errors';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { readErrorCode, readErrorMessage } from '../client/errors';
 import { askForNews, mayAskForNews } from '../client/news';
 import { askPatiently } from '../client/patience';
 import type { DrawLanConfirmed, Roster } from '../client/records';
@@ -13,17 +13,18 @@ export interface Coordinator {
     code: string;
 }
 
-type ReceivingStatus = 'off' | 'connecting' | 'online' | 'waiting' | 'conflict' | 'denied';
+export type ReceivingStatus = 'off' | 'connecting' | 'online' | 'waiting' | 'refused' | 'conflict' | 'denied';
 
-interface Receiving {
-    role: OfficeRole | null;
+export interface Receiving {
     confirmed: ReadonlyMap<string, DrawLanConfirmed>; // the newest start lists that are known, by program
     supported: boolean; // the competition has programs with start lists
     status: ReceivingStatus;
+    refusal: string | null; // why no waiting will help
     cacheFailed: boolean; // what was received earlier could not be read
-    connection: Coordinator | null;
+    connection: Coordinator | null; // to another computer, as a person typed it
     connect: (coordinator: Coordinator) => void;
     stop: () => void;
+    askNow: () => void; // there may be news
 }
 
 const pause = 3000;
@@ -31,23 +32,12 @@ const pause = 3000;
 // With these a copy on loan has lost its right to ask.
 const denials = new Set(['managed_access_denied', 'managed_grant_expired', 'workspace_changed']);
 
-const ReceivingContext = createContext<Receiving | null>(null);
+// No waiting mends these: the code, the roster or the address is another than the coordinator's.
+const refusals = new Set(['invalid_transfer_code', 'draw_input_invalid']);
 
-export function useConfirmedStarts(): Receiving {
-    const receiving = useContext(ReceivingContext);
-    if (!receiving) throw new Error('Состав не открыт.');
-    return receiving;
-}
-
-interface Props {
-    roster: Roster;
-    role: OfficeRole | null;
-    children: ReactNode;
-}
-
-// Keeps the start lists that the coordinator has confirmed, and asks it for newer ones for as long as the competition is
-// open, whatever is shown of it. Without the coordinator the last ones stay.
-export function ConfirmedStarts({ roster: { programs }, role, children }: Props) {
+// Keeps the start lists that the coordinator has confirmed, and asks it for newer ones, whatever is shown of the competition.
+// Without the coordinator the last ones stay. The one on this computer goes before any other.
+export function useReceiving({ programs }: Roster, role: OfficeRole | null, own: Coordinator | null): Receiving {
     const invoke = useWorkspaceInvoker();
     const commands = role?.commands;
     const mayFollow = role?.mayFollow ?? false;
@@ -56,7 +46,10 @@ export function ConfirmedStarts({ roster: { programs }, role, children }: Props)
     const [cacheFailed, setCacheFailed] = useState(false);
     const [connection, setConnection] = useState<Coordinator | null>(null);
     const [status, setStatus] = useState<ReceivingStatus>('off');
+    const [refusal, setRefusal] = useState<string | null>(null);
+    const [round, setRound] = useState(0);
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
+    const { address, code } = own ?? connection ?? {};
 
     useEffect(() => {
         if (!commands || programIds.length === 0) return;
@@ -70,14 +63,24 @@ export function ConfirmedStarts({ roster: { programs }, role, children }: Props)
         };
     }, [invoke, commands, programIds]);
 
+    // Whoever decides for the office follows nobody, nor afterwards.
+    const decides = own !== null;
     useEffect(() => {
-        if (!commands || !mayFollow || !connection) return;
+        if (!decides) return;
+        setConnection(null);
+        setStatus('connecting');
+        return () => setStatus('off');
+    }, [decides]);
+
+    useEffect(() => {
+        if (!commands || !mayFollow || !address || !code) return;
+        const partner = { address, code };
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
         async function askForAll() {
             for (const programId of programIds) {
                 if (over || !mayAskForNews()) return;
-                const ask = () => invoke(`poll_${commands!}_draw_lan_confirmed`, { ...connection!, programId });
+                const ask = () => invoke(`poll_${commands!}_draw_lan_confirmed`, { ...partner, programId });
                 const answer = askForNews(askPatiently('draw_lan_busy', ask, () => !over && mayAskForNews()));
                 request.current = answer.catch(() => undefined);
                 const list = await answer;
@@ -95,6 +98,9 @@ export function ConfirmedStarts({ roster: { programs }, role, children }: Props)
                 if (commands === 'managed' && denials.has(code)) {
                     setConnection(null);
                     setStatus('denied');
+                } else if (refusals.has(code)) {
+                    setRefusal(readErrorMessage(rejection, ''));
+                    setStatus('refused');
                 } else setStatus(code === 'draw_lan_conflict' ? 'conflict' : 'waiting');
             });
             if (!over) timer = setTimeout(goOn, pause);
@@ -104,32 +110,38 @@ export function ConfirmedStarts({ roster: { programs }, role, children }: Props)
             over = true;
             clearTimeout(timer);
         };
-    }, [invoke, commands, mayFollow, programIds, connection]);
+    }, [invoke, commands, mayFollow, programIds, address, code, round]);
 
-    const connect = useCallback(({ address, code }: Coordinator) => {
-        setStatus('connecting');
-        setConnection({ address, code });
-    }, []);
+    const askNow = useCallback(() => setRound((round) => round + 1), []);
+
+    const connect = useCallback(
+        ({ address, code }: Coordinator) => {
+            setStatus('connecting');
+            setConnection({ address, code });
+            askNow();
+        },
+        [askNow],
+    );
 
     const stop = useCallback(() => {
         setStatus('off');
         setConnection(null);
     }, []);
 
-    const receiving = useMemo(
+    return useMemo(
         () => ({
-            role,
             confirmed,
             supported: programIds.length > 0,
             status,
+            refusal,
             cacheFailed,
             connection,
             connect,
             stop,
+            askNow,
         }),
-        [role, confirmed, programIds, status, cacheFailed, connection, connect, stop],
+        [confirmed, programIds, status, refusal, cacheFailed, connection, connect, stop, askNow],
     );
-    return <ReceivingContext value={receiving}>{children}</ReceivingContext>;
 }
 
 function withNewer(known: Receiving['confirmed'], lists: DrawLanConfirmed[]) {

@@ -1,0 +1,75 @@
+import { createContext, useCallback, useContext, useEffect, useMemo, useState, type ReactNode } from 'react';
+import { withoutPort } from '../base/addresses';
+import type { DrawLanEndpoint, DrawLanFailoverState, Roster } from '../client/records';
+import { useWatch } from '../client/useWatch';
+import { useWorkspaceInvoker } from '../client/workspace';
+import type { OfficeRole } from './useOfficeRole';
+import { useReceiving, type Receiving } from './useReceiving';
+
+export interface Roles {
+    coordinator: DrawLanEndpoint | null; // the one that runs on this computer
+    failover: DrawLanFailoverState;
+}
+
+interface Office extends Receiving {
+    role: OfficeRole | null;
+    roles?: Roles; // until they are known, nothing about them can be changed
+    failed: boolean; // they could not be read
+    check: () => Promise<void>; // reads them now
+    own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
+    ownAddress: string; // of this computer, as far as it is known
+    setOwnAddress: (address: string) => void;
+}
+
+// A copy on loan has none.
+const noReserve: DrawLanFailoverState = {
+    protectedPrimary: false,
+    reserve: 'none',
+    awaitingReturn: false,
+    retired: false,
+    returned: false,
+    rearming: false,
+};
+
+const OfficeContext = createContext<Office | null>(null);
+
+export function useOffice(): Office {
+    const office = useContext(OfficeContext);
+    if (!office) throw new Error('Состав не открыт.');
+    return office;
+}
+
+interface Props {
+    roster: Roster;
+    role: OfficeRole | null;
+    watched: boolean; // what this computer does for the others is on the page
+    children: ReactNode;
+}
+
+// What this computer is among those of the office that share one start order, and what it hears from them. The roles change by
+// themselves too, as when the coordinator connects to this computer as its reserve.
+export function OfficeProvider({ roster, role, watched, children }: Props) {
+    const invoke = useWorkspaceInvoker();
+    const commands = role?.commands;
+    const read = useCallback(async () => {
+        const [coordinator, failover] = await Promise.all([
+            invoke(`get_${commands!}_draw_lan_status`),
+            commands === 'desktop' ? invoke('get_desktop_draw_lan_failover_state') : noReserve,
+        ]);
+        return { coordinator: coordinator && withoutPort(coordinator), failover };
+    }, [invoke, commands]);
+    const { value: roles, failed, ask: check } = useWatch(read, 3000, watched && role?.mayCoordinate === true);
+    const coordinator = roles?.coordinator ?? null;
+    const own = coordinator?.mode === 'relay' ? null : coordinator;
+    const [ownAddress, setOwnAddress] = useState('');
+    const runningAt = coordinator?.address;
+    useEffect(() => {
+        if (runningAt) setOwnAddress(runningAt);
+    }, [runningAt]);
+    const receiving = useReceiving(roster, role, own);
+    const office = useMemo(
+        () => ({ role, roles, failed, check, own, ownAddress, setOwnAddress, ...receiving }),
+        [role, roles, failed, check, own, ownAddress, receiving],
+    );
+    return <OfficeContext value={office}>{children}</OfficeContext>;
+}

@@ -1,0 +1,93 @@
+// Which of the start orders on this computer is in force in an office that shares them.
+
+import { useBusy } from '../client/busy';
+import type { DrawLanConfirmed, DrawList } from '../client/records';
+import { Alert } from '../controls/Alert';
+import { useOffice } from './Office';
+
+const troubles = {
+    off: 'Получение с координатора выключено.',
+    waiting: 'Нет связи с координатором.',
+    refused: 'Координатор не принял подключение.',
+    conflict: 'Координатор прислал порядок с другой историей.',
+    denied: 'Нет доступа к координатору.',
+};
+
+// Whether the order that the coordinator has confirmed still arrives here.
+export function ConfirmedOrderState({ confirmed, onConnect }: { confirmed?: DrawLanConfirmed; onConnect: () => void }) {
+    const busy = useBusy();
+    const { own, status, refusal } = useOffice();
+    if (own || (status === 'off' && !confirmed)) return null;
+    if (status === 'connecting') return <p role="status">Подключаемся к координатору…</p>;
+    if (status === 'online') {
+        return (
+            <p role="status">
+                {confirmed
+                    ? 'Порядок ниже подтверждён координатором и обновляется сам.'
+                    : 'Координатор ещё не подтвердил порядок этой программы. Он появится здесь сам.'}
+            </p>
+        );
+    }
+    return (
+        <div className="draw-controls">
+            <Alert>
+                {[confirmed && 'Порядок ниже больше не обновляется.', refusal ?? troubles[status]]
+                    .filter(Boolean)
+                    .join(' ')}
+            </Alert>
+            <div className="draw-actions">
+                <button type="button" className="button-secondary" disabled={busy} onClick={onConnect}>
+                    Проверить подключение
+                </button>
+            </div>
+        </div>
+    );
+}
+
+interface SavedProps {
+    saved: DrawList; // on this computer
+    confirmed?: DrawLanConfirmed;
+    onSend: () => void;
+}
+
+// Whether the others have the order that is saved here.
+export function SavedOrderState({ saved, confirmed, onSend }: SavedProps) {
+    const busy = useBusy();
+    const { own, connection } = useOffice();
+    const isConfirmed = confirmed !== undefined && isSameOrder(saved, confirmed.list);
+    if (own && isConfirmed) return <p role="status">Этот порядок видят все компьютеры.</p>;
+    if (isConfirmed || (!own && !confirmed)) return null;
+    return (
+        <div className="draw-controls">
+            {own ? (
+                <Alert>
+                    {confirmed
+                        ? `Остальные компьютеры видят прежний порядок, редакцию ${confirmed.revision}.`
+                        : 'Остальные компьютеры этот порядок ещё не получили.'}
+                </Alert>
+            ) : (
+                <p role="status">Порядок ниже сохранён только на этом компьютере. Действует подтверждённый.</p>
+            )}
+            {(own || connection) && (
+                <div className="draw-actions">
+                    <button
+                        type="button"
+                        className={own ? undefined : 'button-secondary'}
+                        disabled={busy}
+                        onClick={onSend}
+                    >
+                        {own ? 'Отправить остальным' : 'Предложить координатору'}
+                    </button>
+                </div>
+            )}
+        </div>
+    );
+}
+
+export function isSameOrder(one: DrawList, other: DrawList): boolean {
+    const starts = ({ items }: DrawList) =>
+        items
+            .map(({ position, performanceId, startsAt }) => [position, performanceId, startsAt] as const)
+            .sort(([a], [b]) => a - b);
+    return JSON.stringify(starts(one)) === JSON.stringify(starts(other));
+}
