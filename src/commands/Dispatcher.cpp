@@ -2,8 +2,6 @@
 
 #include <fmt/format.h>
 
-#include <thread>
-
 namespace {
 
 Answer answer(Refusal refusal)
@@ -49,9 +47,7 @@ void Dispatcher::close_workspace(std::function<void()> then)
         return;
     m_workers.run([this, then = std::move(then)] {
         auto claim = m_state.scopes.claim_abandoned_workspace();
-        for (; !claim; claim = m_state.scopes.claim_abandoned_workspace())
-            std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        (void)::close_workspace(m_state, *claim);
+        (void)::close_workspace(m_state, claim);
         then();
     });
 }

@@ -87,7 +87,7 @@ Result<ManagedWorkspaceOpening> open_managed_workspace(ApplicationState& state, 
 
 static Result<ManagedWorkspaceState> change_access(ApplicationState& state, ManagedSession::OpenCopy copy, SlotAccess const& access, ManagedVerification verification)
 {
-    auto claim = TRY(claim_when_free(state.scopes, copy.epoch));
+    auto claim = TRY(state.scopes.claim_workspace_by_id(copy.epoch, WorkspaceScopes::WhenInUse::Wait));
     if (access.has_lapsed()) {
         TRY(close_workspace(state, claim));
         return ManagedWorkspaceState { ManagedWorkspaceState::Closed {} };

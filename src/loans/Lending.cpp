@@ -98,7 +98,7 @@ Result<SlotAccess> accept_managed_workspace_handoff(ApplicationState& state, std
     auto const unlocked = hold->copy.slot->unlocked();
     hold.reset();
     auto const granted = TRY(ask_for_handoff(state, unlocked.access, operator_code));
-    auto claim = TRY(claim_when_free(state.scopes, epoch));
+    auto claim = TRY(state.scopes.claim_workspace_by_id(epoch, WorkspaceScopes::WhenInUse::Wait));
     auto access = TRY(store_handoff(state.managed_storage, unlocked, granted.question, granted.issued, operator_code, SlotLock::Held));
     TRY(close_workspace(state, claim));
     return access;

@@ -44,9 +44,6 @@ struct ApplicationState {
 // The account, for asking the service in its name. workspace_busy while somebody else uses it.
 Result<BreakableMutex::Lock> use_account(ApplicationState&);
 
-// Takes the workspace from the page as soon as no command runs in it.
-Result<WorkspaceSessionClaim> claim_when_free(WorkspaceScopes&, std::string const& epoch);
-
 // Ends what runs beside the commands for the workspace, and closes it. Its database is one whole file then, with all that was
 // saved, and may be copied at once.
 Result<> close_workspace(ApplicationState&, WorkspaceSessionClaim&);

@@ -17,7 +17,7 @@ bool WorkspaceScopes::Current::is_named_by(std::optional<std::string> const& epo
 Result<CommandScope> WorkspaceScopes::claim_command_scope(std::optional<std::string> const& epoch)
 {
     std::lock_guard lock(m_mutex);
-    if (m_current.state == State::Busy)
+    if (m_current.state == State::Busy || m_waiting_claims > 0)
         return fail(ErrorCode::workspace_busy);
     if (!m_current.is_named_by(epoch))
         return fail(ErrorCode::workspace_changed);
@@ -26,9 +26,14 @@ Result<CommandScope> WorkspaceScopes::claim_command_scope(std::optional<std::str
 }
 
 template<typename Admission>
-Result<WorkspaceSessionClaim> WorkspaceScopes::claim(ErrorCode refusal, Admission const& admits)
+Result<WorkspaceSessionClaim> WorkspaceScopes::claim(ErrorCode refusal, Admission const& admits, WhenInUse when_in_use)
 {
-    std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
+    if (when_in_use == WhenInUse::Wait) {
+        ++m_waiting_claims;
+        m_freed.wait(lock, [&] { return m_current.state != State::Busy && (m_command_scopes == 0 || !admits(m_current)); });
+        --m_waiting_claims;
+    }
     if (m_current.state == State::Busy)
         return fail(ErrorCode::workspace_busy);
     if (!admits(m_current))
@@ -55,9 +60,10 @@ Result<WorkspaceSessionClaim> WorkspaceScopes::claim_workspace_with_path(std::fi
     return claim;
 }
 
-Result<WorkspaceSessionClaim> WorkspaceScopes::claim_workspace_by_id(std::string const& epoch)
+Result<WorkspaceSessionClaim> WorkspaceScopes::claim_workspace_by_id(std::string const& epoch, WhenInUse when_in_use)
 {
-    auto claim = TRY(claim_workspace_if_epoch(epoch));
+    auto claim = TRY(this->claim(
+        ErrorCode::workspace_changed, [&](auto& current) { return current.is_named_by(epoch); }, when_in_use));
     TRY(claim.prepare_epoch());
     claim.m_folder = claim.previous().workspace->folder;
     return claim;
@@ -68,21 +74,25 @@ Result<WorkspaceSessionClaim> WorkspaceScopes::claim_workspace_if_epoch(std::opt
     return claim(ErrorCode::workspace_changed, [&](auto& current) { return current.is_named_by(epoch); });
 }
 
-Result<WorkspaceSessionClaim> WorkspaceScopes::claim_abandoned_workspace()
+WorkspaceSessionClaim WorkspaceScopes::claim_abandoned_workspace()
 {
-    return claim(ErrorCode::workspace_changed, [](auto&) { return true; });
+    return claim(
+        ErrorCode::workspace_changed, [](auto&) { return true; }, WhenInUse::Wait)
+        .value();
 }
 
 void WorkspaceScopes::set_current(Current current)
 {
     std::lock_guard lock(m_mutex);
     m_current = std::move(current);
+    m_freed.notify_all();
 }
 
 void CommandScope::End::operator()(WorkspaceScopes* scopes) const
 {
     std::lock_guard lock(scopes->m_mutex);
-    --scopes->m_command_scopes;
+    if (--scopes->m_command_scopes == 0)
+        scopes->m_freed.notify_all();
 }
 
 Result<std::string> WorkspaceSessionClaim::commit(std::filesystem::path const& folder)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <condition_variable>
 #include <filesystem>
 #include <memory>
 #include <mutex>
@@ -19,9 +20,15 @@ class WorkspaceSessionClaim;
 // - what opens, closes or replaces the workspace holds a WorkspaceSessionClaim; there is one at a time, and none while a
 //   command scope is held.
 //
-// Nobody waits: who comes too early is refused with workspace_busy, who names another epoch with workspace_changed.
+// Who comes too early is refused with workspace_busy, who names another epoch with workspace_changed. Only a claim can wait until
+// the workspace is free, and then it is the next: commands are refused meanwhile, as they are under the claim.
 class WorkspaceScopes {
 public:
+    enum class WhenInUse {
+        Refuse,
+        Wait,
+    };
+
     // Without an epoch only while no workspace is open; the command then works in the program's own data folder.
     Result<CommandScope> claim_command_scope(std::optional<std::string> const& epoch);
 
@@ -30,11 +37,11 @@ public:
     // To open the workspace in this folder; no other may be open.
     Result<WorkspaceSessionClaim> claim_workspace_with_path(std::filesystem::path folder);
     // To have the open workspace to oneself for a while.
-    Result<WorkspaceSessionClaim> claim_workspace_by_id(std::string const& epoch);
+    Result<WorkspaceSessionClaim> claim_workspace_by_id(std::string const& epoch, WhenInUse = WhenInUse::Refuse);
     // To close what the page has open. Without an epoch that is no workspace, but perhaps a roster in the data folder.
     Result<WorkspaceSessionClaim> claim_workspace_if_epoch(std::optional<std::string> const& epoch);
-    // To close whatever is open once there is no page to name it.
-    Result<WorkspaceSessionClaim> claim_abandoned_workspace();
+    // To close whatever is open once there is no page to name it. Waits until it is free.
+    WorkspaceSessionClaim claim_abandoned_workspace();
 
 private:
     friend CommandScope;
@@ -64,12 +71,14 @@ private:
     };
 
     template<typename Admission>
-    Result<WorkspaceSessionClaim> claim(ErrorCode refusal, Admission const& admits);
+    Result<WorkspaceSessionClaim> claim(ErrorCode refusal, Admission const& admits, WhenInUse = WhenInUse::Refuse);
     void set_current(Current);
 
     std::mutex m_mutex;
+    std::condition_variable m_freed; // by a claim or the last command scope
     Current m_current;
     std::size_t m_command_scopes { 0 };
+    std::size_t m_waiting_claims { 0 };
 };
 
 // A command's hold on its workspace, until it is destroyed.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <future>
 #include <thread>
 
 #include "session/WorkspaceScopes.h"
@@ -91,8 +92,24 @@ TEST(WorkspaceScopes, EndsAClaimInOneOfThreeWays)
     EXPECT_TRUE(scopes.claim_workspace_by_id(second)->release());
     EXPECT_EQ(scopes.claim_current_workspace()->release().error(), ErrorCode::workspace_changed);
     EXPECT_EQ(scopes.claim_command_scope(second).error(), ErrorCode::workspace_changed);
-    EXPECT_TRUE(scopes.claim_abandoned_workspace()->release());
+    EXPECT_TRUE(scopes.claim_abandoned_workspace().release());
     EXPECT_EQ(scopes.claim_command_scope({}).error(), ErrorCode::workspace_changed);
+}
+
+TEST(WorkspaceScopes, LetNoFurtherCommandInBeforeAWaitingClaim)
+{
+    WorkspaceScopes scopes;
+    auto const epoch = open(scopes, "/slots/a");
+    auto running = scopes.claim_command_scope(epoch).value();
+    auto waiting = std::async(std::launch::async, [&] { return scopes.claim_workspace_by_id(epoch, WorkspaceScopes::WhenInUse::Wait)->release(); });
+    // Each command begins before the last one has ended.
+    while (auto next = scopes.claim_command_scope(epoch))
+        running = std::move(*next);
+    {
+        auto const last = std::move(running);
+    }
+    EXPECT_TRUE(waiting.get());
+    EXPECT_EQ(scopes.claim_command_scope(epoch).error(), ErrorCode::workspace_changed);
 }
 
 // Commands and openings from many threads: a command never sees its folder replaced, and nothing stays busy.
@@ -136,5 +153,5 @@ TEST(WorkspaceScopes, KeepsCommandsAndChangesApart)
     for (auto& thread : threads)
         thread.join();
     EXPECT_EQ(overlaps, 0);
-    EXPECT_TRUE(scopes.claim_abandoned_workspace());
+    EXPECT_TRUE(scopes.claim_abandoned_workspace().release());
 }
