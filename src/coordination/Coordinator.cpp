@@ -42,6 +42,7 @@ private:
     Result<> retire();
     void break_off();
 
+    Result<LanDrawResponse> ask_reserve(DrawLanRequest const&);
     Result<Bytes> reply_to(ByteView request);
     Result<std::string> answer(std::string_view request);
     Result<LanDrawResponse> answer_from(OpenCompetition&, DrawLanRequest const&);
@@ -171,6 +172,15 @@ Result<> Run::serve(std::stop_token const& stop)
     return retired;
 }
 
+// For another computer, whose own code fits.
+Result<LanDrawResponse> Run::ask_reserve(DrawLanRequest const& request)
+{
+    auto response = m_requests_to_reserve->send(m_reserve, request);
+    if (!response && response.error().code == ErrorCode::invalid_transfer_code)
+        return fail(draw_lan_unanswered());
+    return response;
+}
+
 Result<Bytes> Run::reply_to(ByteView request)
 {
     auto const reply = answer(text_of(request));
@@ -193,7 +203,7 @@ Result<std::string> Run::answer(std::string_view text)
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
         return fail(draw_lan_conflict("Команда доступна только по коду подготовленного резерва."));
     if (m_endpoint.mode == DrawLanMode::Protected)
-        return write_answer(TRY(m_requests_to_reserve->send(m_reserve, request)));
+        return write_answer(TRY(ask_reserve(request)));
 
     auto const lock = TRY(m_answering.lock());
     if (m_stop.stop_requested())

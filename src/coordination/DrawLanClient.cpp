@@ -21,21 +21,25 @@ static std::optional<PairingCode> parse_pairing_code(std::string_view text)
     return code;
 }
 
-// Nothing when there is no answer.
-static std::optional<DrawLanReply> exchange(DrawLanPartner const& partner, DrawLanRequest const& request, std::stop_token stop)
+static Result<DrawLanReply, LanError> exchange(DrawLanPartner const& partner, DrawLanRequest const& request, std::stop_token stop)
 {
     auto const code = parse_pairing_code(partner.code);
     if (!code)
-        return {};
-    auto socket = Socket::connect(partner.address, connect_limit, std::move(stop));
-    if (!socket)
-        return {};
+        return fail(LanRefusal::unauthenticated);
+    auto socket = TRY(Socket::connect(partner.address, connect_limit, std::move(stop)));
     auto const text = json::write(request);
-    auto const reply = exchange_draw_request_as_peer(std::move(*socket), derive_pairing_key(partner.competition_key, *code), partner.package_digest, bytes_of(text), partner.admission);
-    if (!reply)
-        return {};
-    auto read = json::read<DrawLanReply>(text_of(*reply));
-    return read ? std::optional(std::move(*read)) : std::nullopt;
+    auto const reply = TRY(exchange_draw_request_as_peer(std::move(socket), derive_pairing_key(partner.competition_key, *code), partner.package_digest, bytes_of(text), partner.admission));
+    return TRY_OR(json::read<DrawLanReply>(text_of(reply)), LanRefusal::malformed);
+}
+
+static WorkspaceError not_admitted()
+{
+    return { ErrorCode::invalid_transfer_code, "Код допуска или файл состава не подошёл. Введите код, который другой компьютер показывает сейчас, и откройте на обоих один и тот же файл состава." };
+}
+
+WorkspaceError draw_lan_unanswered()
+{
+    return { ErrorCode::draw_unavailable, "Связь с координатором не подтверждена. Проверьте адрес, код и файл состава и повторите запрос." };
 }
 
 Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawLanRequest const& request)
@@ -48,7 +52,7 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
     if (m_stop.stop_requested())
         return fail(ErrorCode::draw_locked);
     if (!reply)
-        return fail(WorkspaceError(ErrorCode::draw_unavailable, "Связь с координатором не подтверждена. Проверьте адрес, код и файл состава и повторите запрос."));
+        return fail(reply.error() == LanError(LanRefusal::unauthenticated) ? not_admitted() : draw_lan_unanswered());
     if (auto* rejected = std::get_if<DrawLanRejection>(&reply->status))
         return fail(std::move(rejected->error));
     return std::move(std::get<DrawLanAnswer>(reply->status).response);

@@ -21,12 +21,16 @@ struct DrawLanPartner {
     DrawAdmission admission {};
 };
 
+// draw_unavailable, as for a request without an answer.
+WorkspaceError draw_lan_unanswered();
+
 // Sends requests to a coordinator, one at a time, from any thread.
 class DrawLanClient {
 public:
     // The coordinator's answer or refusal. draw_lan_busy while another request is under way, draw_locked once the client is
-    // closed, draw_unavailable when there is no answer for whatever reason: then nobody knows whether the coordinator has
-    // done what it was asked for, and the same request must be sent again. Without the right to ask, that refusal.
+    // closed. invalid_transfer_code when the code or the roster doesn't fit: the coordinator has heard no request, and no waiting
+    // mends it. draw_unavailable when there is no answer for any other reason: then nobody knows whether the coordinator has done
+    // what it was asked for, and the same request must be sent again. Without the right to ask, that refusal.
     Result<LanDrawResponse> send(DrawLanPartner const&, DrawLanRequest const&);
 
     // For good. Breaks off a request that is under way.

@@ -75,7 +75,7 @@ TEST_F(Coordinator, ConfirmsForOthersUntilItStops)
 
     auto const next = start();
     EXPECT_NE(next.code, endpoint.code);
-    EXPECT_EQ(describe(client.send(partner(endpoint), { DrawLanRequest::PullConfirmed { anna.morning, {} } })), "draw_unavailable") << "the code is an old one";
+    EXPECT_EQ(describe(client.send(partner(endpoint), { DrawLanRequest::PullConfirmed { anna.morning, {} } })), "invalid_transfer_code") << "the code is an old one";
     EXPECT_EQ(describe(client.send(partner(next), { DrawLanRequest::Preview { candidate } })), "saved");
 }
 
@@ -115,10 +115,10 @@ TEST_F(Coordinator, ListensToNobodyElse)
         return describe(client.send(other, request));
     };
     EXPECT_EQ(send([](auto& other) { other.code = "\n " + other.code + " "; }), "snapshot");
-    EXPECT_EQ(send([](auto& other) { other.code[0] = other.code[0] == 'A' ? 'B' : 'A'; }), "draw_unavailable");
-    EXPECT_EQ(send([](auto& other) { other.code.pop_back(); }), "draw_unavailable");
-    EXPECT_EQ(send([](auto& other) { other.competition_key[0] ^= 1; }), "draw_unavailable");
-    EXPECT_EQ(send([](auto& other) { other.package_digest[0] ^= 1; }), "draw_unavailable");
+    EXPECT_EQ(send([](auto& other) { other.code[0] = other.code[0] == 'A' ? 'B' : 'A'; }), "invalid_transfer_code");
+    EXPECT_EQ(send([](auto& other) { other.code.pop_back(); }), "invalid_transfer_code");
+    EXPECT_EQ(send([](auto& other) { other.competition_key[0] ^= 1; }), "invalid_transfer_code");
+    EXPECT_EQ(send([](auto& other) { other.package_digest[0] ^= 1; }), "invalid_transfer_code");
 }
 
 // One holds its place in silence, another sends a byte now and then.
