@@ -175,13 +175,13 @@ test('a workbook has a sheet for each section and one for what the lines were ma
     }
 });
 
-test('a workbook that would lack a part of its report is not built', async () => {
+test('a workbook holds its texts whole, or is not built', async () => {
     const withNote = (note: string) => makeReport({ sections: [{ ...notesAlone, notes: [note] }] });
-    const tooTall = 'Текст превышает допустимую высоту строки XLSX.';
-    expect((await readWorkbook(withNote('строка\r\n'.repeat(30))))[0]!.heights.at(-1)).toBe(409);
-    await expect(buildReportXlsx(withNote('строка\n'.repeat(31)))).rejects.toThrow(tooTall);
-    await expect(buildReportXlsx(withNote('я'.repeat(32767)))).rejects.toThrow(tooTall);
-    await expect(buildReportXlsx(withNote('я'.repeat(32768)))).rejects.toThrow('Значение не помещается в ячейку XLSX.');
+    const longest = 'я'.repeat(32767);
+    const [sheet] = await readWorkbook(withNote(longest));
+    expect(sheet!.rows.at(-1)).toBe(longest);
+    expect(sheet!.heights.at(-1)).toBe(409);
+    await expect(buildReportXlsx(withNote(longest + 'я'))).rejects.toThrow('Значение не помещается в ячейку XLSX.');
     const [row] = places.rows;
     await expect(
         buildReportXlsx(makeReport({ sections: [{ ...places, rows: [{ ...row!, cells: ['1'] }] }] })),
@@ -272,7 +272,7 @@ test('a preview is shown as long as it may be true', async () => {
     await press('Предпросмотр');
     await screen.findByRole('article');
     await press('Сохранить XLSX');
-    expect((await screen.findByRole('alert')).textContent).toBe('Не удалось сохранить файл. Повторите попытку.');
+    expect((await screen.findByRole('alert')).textContent).toBe('Значение не помещается в ячейку XLSX.');
     screen.getByRole('article');
     expect(program.named('save_desktop_report_xlsx')).toEqual([]);
 });

@@ -1,6 +1,7 @@
 // The workbook of a report: a sheet for each of its sections, and one that tells what the rows were made from.
 
 import writeExcelFile, { type CellObject, type Feature, type Row, type Sheet } from 'write-excel-file/browser';
+import { codedError } from '../client/errors';
 import type { ReportDocument, ReportSection } from '../client/records';
 import { preliminaryMark } from './ReportDocumentView';
 
@@ -12,7 +13,7 @@ const markStyle: Style = { fontWeight: 'bold', textColor: '#86172A' };
 const sectionStyle: Style = { fontWeight: 'bold' };
 const headerStyle: Style = { fontWeight: 'bold', backgroundColor: '#EDF0F4' };
 
-// What the format allows, in UTF-16 code units and in points.
+// What the format allows, in UTF-16 code units and in points. Of a longer text, such a row shows the beginning.
 const longestCell = 32767;
 const tallestRow = 409;
 
@@ -20,7 +21,7 @@ const usualFontSize = 10;
 const narrowestColumn = 10;
 const widthWithoutColumns = 75;
 
-// Fails when a text does not fit, so that no workbook is saved that lacks a part of the report.
+// Fails, with a message for the user, when a cell can't hold its text: no workbook lacks a part of the report.
 export async function buildReportXlsx(model: ReportDocument): Promise<Blob> {
     const { sections } = model;
     const sheets =
@@ -129,8 +130,7 @@ function buildReportRow(values: string[], widths: number[], style = plain): Cell
         throw new Error('Число значений в строке не совпадает с колонками протокола.');
     }
     const lineCount = Math.max(1, ...values.map((value, i) => countLines(value, widths[i]!)));
-    const height = Math.max(21, lineCount * ((style.fontSize ?? usualFontSize) + 3) + 6);
-    if (height > tallestRow) throw new Error('Текст превышает допустимую высоту строки XLSX.');
+    const height = Math.min(tallestRow, Math.max(21, lineCount * ((style.fontSize ?? usualFontSize) + 3) + 6));
     return values.map((value) => ({
         value,
         type: String,
@@ -143,7 +143,7 @@ function buildReportRow(values: string[], widths: number[], style = plain): Cell
 }
 
 function countLines(text: string, width: number): number {
-    if (text.length > longestCell) throw new Error('Значение не помещается в ячейку XLSX.');
+    if (text.length > longestCell) throw codedError('report_writing_failed', 'Значение не помещается в ячейку XLSX.');
     const lineLength = Math.max(1, 0.8 * width);
     return text
         .split(/\r\n|\r|\n/)
