@@ -501,11 +501,15 @@ test('the norms of time open the entry of jumping results, until the first of th
         timeAllowed: ['45.000', '30.500'],
     });
 
+    await user.clear(field('Норма времени фазы 1, с'));
     await user.keyboard('{Enter}');
+    screen.getByRole('alert');
+    await press('Лебедева Ольга · Вихрь');
     await waitFor(() => expect(focused()).toBe('elapsed:0'));
     await user.keyboard('44,1');
     await press('Сохранить черновик');
     await screen.findByText('Нормы закреплены первой сохранённой редакцией протокола.');
+    expect(screen.queryByRole('alert')).toBeNull();
     expect(screen.queryByRole('button', { name: 'Сохранить нормы' })).toBeNull();
 });
 

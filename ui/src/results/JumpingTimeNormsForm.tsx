@@ -1,4 +1,4 @@
-import { useId, useState, type FormEvent } from 'react';
+import { useEffect, useId, useState, type FormEvent } from 'react';
 import { asTyped, formatDecimal, toThousandths } from '../base/decimals';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
@@ -35,8 +35,16 @@ export function JumpingTimeNormsForm({ state, configure, refresh }: Props) {
         ...action.field(id + name),
         name,
         value: texts.get(name) ?? '',
-        onChange: ({ target }: { target: { value: string } }) => norms.type(name, target.value),
+        onChange: ({ target }: { target: { value: string } }) => {
+            norms.type(name, target.value);
+            action.setProblem(null);
+        },
     });
+
+    // From then on the fields show the norms that hold, and no longer what was wrong.
+    useEffect(() => {
+        if (fixed) action.setProblem(null);
+    }, [fixed]);
 
     function explain(rejection: unknown) {
         const code = readErrorCode(rejection);
