@@ -73,7 +73,7 @@ const MarksTable = ({ profile, field }: Props) => (
                             {formatDecimal(element.coefficient)}
                         </td>
                         {profile.assignments.map((judge) => (
-                            <td key={judge.id}>
+                            <td key={judge.id} data-judge={judge.position}>
                                 <DecimalInput
                                     {...field(markField(judge.id, element.id))}
                                     aria-label={`Оценка ${judge.position}, ${element.sourceNumber} · ${element.label}`}
