@@ -1,13 +1,13 @@
-import { memo, useId, type ReactNode } from 'react';
+import { memo, useId, type CSSProperties, type ReactNode } from 'react';
 import type { ReportDocument, ReportSection } from '../client/records';
 import './document.css';
 
 // A document of the competition office, as it is looked at before it is saved and, printed, as its PDF file.
 export const ReportDocumentView = memo(function ReportDocumentView({ model }: { model: ReportDocument }) {
-    const { title, headings, preliminary, warnings, sections } = model;
+    const { kind, title, headings, preliminary, warnings, sections } = model;
     const titleId = useId();
     return (
-        <article className="desktop-report-document" aria-labelledby={titleId} data-printable>
+        <article className="desktop-report-document" aria-labelledby={titleId} data-kind={kind} data-printable>
             <header className="desktop-report-heading">
                 <h2 id={titleId}>{title}</h2>
                 {headings.map((heading, i) => (
@@ -42,35 +42,43 @@ interface SectionProps {
 
 function SectionTable({ section: { heading, columns, rows, notes }, preliminary }: SectionProps) {
     const headingId = useId();
+    const texts = notes.map((note, i) => (
+        <p key={i} className="desktop-report-note">
+            {note}
+        </p>
+    ));
     return (
         <section className="desktop-report-section" aria-labelledby={headingId}>
             <h3 id={headingId}>{heading}</h3>
-            {columns.length > 0 && (
-                <ReportTable
-                    headingId={headingId}
-                    preliminary={preliminary}
-                    widths={columns.map((column) => column.width)}
-                    headings={columns.map(({ group, heading }) =>
-                        group === null ? (
-                            heading
-                        ) : (
-                            <>
-                                <span className="desktop-report-group">{group}</span>
-                                {heading}
-                            </>
-                        ),
-                    )}
-                    rows={rows.map((row) => row.cells)}
-                />
+            {columns.length === 0 ? (
+                texts
+            ) : (
+                <div className="table-with-text" style={{ '--note-lines': countLines(notes) } as CSSProperties}>
+                    <ReportTable
+                        headingId={headingId}
+                        preliminary={preliminary}
+                        widths={columns.map((column) => column.width)}
+                        headings={columns.map(({ group, heading }) =>
+                            group === null ? (
+                                heading
+                            ) : (
+                                <>
+                                    <span className="desktop-report-group">{group}</span>
+                                    {heading}
+                                </>
+                            ),
+                        )}
+                        rows={rows.map((row) => row.cells)}
+                    />
+                    <div>{texts}</div>
+                </div>
             )}
-            {notes.map((note, i) => (
-                <p key={i} className="desktop-report-note">
-                    {note}
-                </p>
-            ))}
         </section>
     );
 }
+
+// How many lines the notes take on paper, or a line more.
+const countLines = (notes: string[]) => notes.reduce((lines, note) => lines + Math.ceil(note.length / 160), 0);
 
 // What the document was made from, so that each line can be traced back to its entries and its protocol.
 function Provenance({ sections, preliminary }: { sections: ReportSection[]; preliminary: boolean }) {

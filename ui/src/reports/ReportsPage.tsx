@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import { readBlobAsBase64 } from '../base/files';
 import { formatDay } from '../base/times';
 import { useBusy } from '../client/busy';
@@ -43,6 +43,12 @@ export function ReportsPage(props: Props) {
     const [file, setFile] = useState<SavedFileLocation | null>(null);
     const titleId = useId();
     const prepareId = useId();
+    const actions = useRef<HTMLDivElement>(null);
+
+    // A new preview comes into sight, below the buttons that save it.
+    useEffect(() => {
+        if (preview) actions.current!.scrollIntoView({ behavior: 'smooth' });
+    }, [preview]);
 
     const { ofProgram, ofClass } = documents[selection.kind];
     const onlyReceived = selection.kind === 'coordinator_start_list' && coordinatorProgramId === undefined;
@@ -178,7 +184,7 @@ export function ReportsPage(props: Props) {
                             )}
                         </fieldset>
                     )}
-                    <div className="draw-actions">
+                    <div className="draw-actions" ref={actions}>
                         <button id={prepareId} disabled={!complete || busy}>
                             Предпросмотр
                         </button>
