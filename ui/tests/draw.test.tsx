@@ -127,7 +127,7 @@ test('a pair that came after the draw keeps the list from paper, and starts last
     const program = startProgram();
     program.saveDraw('dressage', { order: ['p2'] });
     await openDraw('dressage');
-    expect(screen.getByRole('alert').textContent).toContain('нет допущенных пар: Семёнова Анна\u00a0· Алмаз.');
+    expect(screen.getByRole('alert').textContent).toContain('не вошли допущенные пары: Семёнова Анна\u00a0· Алмаз.');
     const print = screen.getByRole<HTMLButtonElement>('button', { name: 'Печать' });
     expect(print.disabled).toBe(true);
     expect(screen.queryByLabelText('Сохранённая редакция')).toBeNull();
@@ -143,6 +143,11 @@ test('a pair that came after the draw keeps the list from paper, and starts last
         { order: ['p2', 'p1'] },
         { order: ['p1', 'p2'] },
     ]);
+    await type('Причина новой редакции', 'Дозаявка');
+    await user.click(screen.getByLabelText('Подтверждаю замену действующего стартового листа'));
+    await press('Сохранить редакцию');
+    await screen.findByRole('heading', { name: 'Стартовый лист' });
+    expect(screen.queryByRole('heading', { name: 'Мастер-лист' })).toBeNull();
 });
 
 test('a start goes to the place that is typed for it, and an order set by hand is not dropped unasked', async () => {

@@ -176,7 +176,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const known = { roster, program, rows: saved.rows, revision: saved.revision };
     const lists = (
         <Busy value={isSaving}>
-            <StartListDocument {...known} list={saved.current} printTarget={!exporting} />
+            {/* A new revision is what the secretary reads and prints next, also after the master list. */}
+            <StartListDocument key={saved.revision} {...known} list={saved.current} printTarget={!exporting} />
         </Busy>
     );
     return (

@@ -26,12 +26,13 @@ export const MasterList = memo(function MasterList({ roster, titleId }: { roster
             entry.teamName ?? '—',
         ];
     });
-    const widths = columns.map(
-        (heading, i) => 1 + Math.max(...[heading, ...rows.map((row) => row[i]!)].map(longestWord)),
+    // The letters of a heading are broader.
+    const widths = columns.map((heading, i) =>
+        Math.max(2 + heading.length, ...rows.map((row) => 1 + longestWord(row[i]!))),
     );
     const style = {
-        '--columns': widths.map((width) => `minmax(calc(${width}ch + 0.75rem), ${width}fr)`).join(' '),
-        '--width': `calc(${widths.reduce((sum, width) => sum + width)}ch + ${0.75 * widths.length}rem)`,
+        '--columns': widths.map((width) => `minmax(calc(${width}ch + 0.5rem), ${width}fr)`).join(' '),
+        '--width': `calc(${widths.reduce((sum, width) => sum + width)}ch + ${0.5 * widths.length}rem)`,
     };
     const parts = Array.from({ length: Math.ceil(rows.length / partSize) }, (_, i) => i * partSize);
     return (

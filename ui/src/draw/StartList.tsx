@@ -33,7 +33,7 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
         <>
             {missing.length > 0 && (
                 <Alert>
-                    В стартовом листе нет допущенных пар: {missing.join(', ')}.
+                    В стартовый лист не вошли допущенные пары: {missing.join(', ')}.
                     {props.mode === 'saved' && ' Сохраните новый порядок, чтобы напечатать или выгрузить лист.'}
                 </Alert>
             )}
@@ -58,7 +58,12 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
             {list.items.length === 0 ? (
                 <p>В стартовом листе нет выступлений.</p>
             ) : (
-                <ListTable aria-labelledby={titleId} columns={columns} rowCount={list.items.length}>
+                <ListTable
+                    aria-labelledby={titleId}
+                    columns={columns}
+                    rowCount={list.items.length}
+                    below={list.finishesAt !== null && <p>Плановое окончание {formatTime(list.finishesAt)}</p>}
+                >
                     <tbody>
                         {[...list.items]
                             .sort((a, b) => a.position - b.position)
@@ -85,7 +90,6 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
                     </tbody>
                 </ListTable>
             )}
-            {list.finishesAt !== null && <p>Плановое окончание {formatTime(list.finishesAt)}</p>}
         </>
     );
 });
