@@ -112,7 +112,7 @@ Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition
         return fail(draw_lan_conflict(format.refusal));
     auto copy = TRY(copy_for_backup(competition.database, kind == DesktopBackupKind::Workspace ? CoordinatorClaims::Keep : CoordinatorClaims::Drop));
     // What was just copied must open again, and still be what the operator sees.
-    auto copied = TRY(load_roster_import(copy, encode_transfer_code(competition.key)));
+    auto copied = TRY(load_roster_import(copy, competition.key));
     OpenCompetition in_copy { copy, copied };
     if (copied.roster != competition.roster || !TRY(handover_state_admits(in_copy, kind)))
         return fail(failure);
@@ -135,7 +135,7 @@ Result<SavedFileLocation> write_reserve_journal_copy(OpenCompetition& competitio
     return write_desktop_backup_file(competition, workspace_folder, DesktopBackupKind::Reserve);
 }
 
-Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Connection& workspace, ByteView file, std::string_view transfer_code, DesktopBackupKind kind)
+Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Connection& workspace, ByteView file, std::optional<Bytes32> const& roster_key, DesktopBackupKind kind)
 {
     constexpr auto failure = ErrorCode::backup_invalid;
     constexpr std::uint32_t first_version_with_rearm = 10;
@@ -144,13 +144,12 @@ Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Conn
     auto magic = format.magic();
     if (file.size() > greatest_backup_size || !text_of(file).starts_with(text_of(magic)))
         return fail(failure);
-    auto key = decode_transfer_code(transfer_code);
-    if (!key)
+    if (!roster_key)
         return fail(ErrorCode::invalid_transfer_code);
-    auto image = TRY_OR(open_sealed_record(*key, bytes_of(format.context), file.subspan(magic.size())), failure);
+    auto image = TRY_OR(open_sealed_record(*roster_key, bytes_of(format.context), file.subspan(magic.size())), failure);
     auto backup = TRY_OR(open_backup_image(image, kind == DesktopBackupKind::Rearm ? first_version_with_rearm : oldest_backup_version), failure);
 
-    auto open = TRY_OR(load_roster_import(backup, transfer_code), failure);
+    auto open = TRY_OR(load_roster_import(backup, roster_key), failure);
     auto status = TRY_OR(read_workspace_summary(backup), failure);
     OpenCompetition in_backup { backup, open };
     if (!TRY_OR(handover_state_admits(in_backup, kind), failure))

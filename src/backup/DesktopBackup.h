@@ -34,5 +34,5 @@ Result<SavedFileLocation> write_reserve_journal_copy(OpenCompetition&, std::file
 
 // Fills an empty workspace from a backup file, with all of it or nothing. Every history comes as it was, with its numbers
 // and times; this computer writes on under a name of its own. A file that is damaged, of another kind, or sealed with
-// another code is backup_invalid, and a workspace that holds anything backup_destination_not_empty.
-Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Connection&, ByteView file, std::string_view transfer_code, DesktopBackupKind);
+// another key is backup_invalid, and a workspace that holds anything backup_destination_not_empty.
+Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Connection&, ByteView file, std::optional<Bytes32> const& roster_key, DesktopBackupKind);

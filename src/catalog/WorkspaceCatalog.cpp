@@ -107,8 +107,8 @@ Result<SlotContent> read_slot(fs::path const& data_folder, std::string const& id
     return content;
 }
 
-// Nothing when no roster of the slot can open with the code.
-Result<std::optional<WorkspaceSlotMatch>> match_slot(fs::path const& data_folder, std::string const& id, std::string_view transfer_code)
+// Nothing when no roster of the slot can open with the key.
+Result<std::optional<WorkspaceSlotMatch>> match_slot(fs::path const& data_folder, std::string const& id, Bytes32 const& roster_key)
 {
     auto database = TRY(open_slot_database_read_only(TRY(resolve_workspace_slot(data_folder, id))));
     if (!database)
@@ -124,7 +124,7 @@ Result<std::optional<WorkspaceSlotMatch>> match_slot(fs::path const& data_folder
         { greatest_package_size }, &Row::column_flag));
     if (!is_candidate)
         return std::nullopt;
-    auto opened = TRY(load_roster_import(*database, transfer_code));
+    auto opened = TRY(load_roster_import(*database, roster_key));
     auto const& competition = opened.roster.competition;
     return WorkspaceSlotMatch { id, competition.name, competition.starts_on, competition.ends_on };
 }
@@ -146,11 +146,12 @@ Result<std::vector<WorkspaceSlotSummary>> list_workspace_slots(fs::path const& d
 
 Result<std::vector<WorkspaceSlotMatch>> find_workspace_slots_by_code(fs::path const& data_folder, std::string_view transfer_code)
 {
-    if (!decode_transfer_code(transfer_code))
+    auto const key = decode_transfer_code(transfer_code);
+    if (!key)
         return fail(ErrorCode::invalid_transfer_code);
     std::vector<WorkspaceSlotMatch> matches;
     for (auto const& id : TRY(list_slot_ids(data_folder))) {
-        if (auto match = match_slot(data_folder, id, transfer_code); match && *match)
+        if (auto match = match_slot(data_folder, id, *key); match && *match)
             matches.push_back(std::move(**match));
     }
     return matches;
@@ -178,14 +179,14 @@ Result<OpenedWorkspaceSlot> open_workspace_slot(WorkspaceDatabases& databases, f
     if (!TRY(inspect_plain_file(workspace_database_in(folder))))
         return fail(ErrorCode::workspace_changed);
     auto database = TRY(databases.borrow(workspace_database_in(folder)));
-    auto roster = TRY(load_roster_import(database, transfer_code));
+    auto roster = TRY(load_roster_import(database, decode_transfer_code(transfer_code)));
     auto status = TRY(read_workspace_summary(database));
     return OpenedWorkspaceSlot { id, std::move(roster), std::move(status) };
 }
 
 Result<OpenedWorkspaceSlot> import_workspace_slot(WorkspaceDatabases& databases, fs::path const& data_folder, std::string_view package, std::string_view transfer_code)
 {
-    auto opened = TRY(open_desktop_roster_package(package, transfer_code));
+    auto opened = TRY(open_desktop_roster_package(package, decode_transfer_code(transfer_code)));
     auto digest = sha256(bytes_of(package));
     auto lock = TRY(acquire_catalog_lock(data_folder));
 

@@ -8,14 +8,14 @@ namespace {
 
 Result<DesktopRoster> open_desktop_roster(DefaultWorkspaceCall& call, std::string const& transfer_code)
 {
-    auto opened = TRY(load_roster_import(call.database, transfer_code));
+    auto opened = TRY(load_roster_import(call.database, decode_transfer_code(transfer_code)));
     TRY(call.state.session.open(opened));
     return std::move(opened.roster);
 }
 
 Result<WorkspaceRosterStatus> import_desktop_roster(DefaultWorkspaceCall& call, std::string const& package, std::string const& transfer_code)
 {
-    auto opened = TRY(open_desktop_roster_package(package, transfer_code));
+    auto opened = TRY(open_desktop_roster_package(package, decode_transfer_code(transfer_code)));
     auto status = TRY(store_roster_import(call.database, package, opened.roster));
     TRY(call.state.session.open(opened));
     return WorkspaceRosterStatus { std::move(status), std::move(opened.roster) };

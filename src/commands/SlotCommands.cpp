@@ -66,7 +66,7 @@ Result<OpenedWorkspaceSlot> restore_into_new_slot(ApplicationState& state, ByteV
 {
     auto lock = TRY(acquire_catalog_lock(state.data_folder));
     return create_staged_slot(state.databases, state.data_folder, [&](Connection& database) {
-        return restore_desktop_backup_file(database, backup, transfer_code, DesktopBackupKind::Workspace);
+        return restore_desktop_backup_file(database, backup, decode_transfer_code(transfer_code), DesktopBackupKind::Workspace);
     });
 }
 

@@ -54,10 +54,9 @@ Result<ManagedLanInvite, AccountError> create_lan_invite(Account& account, SlotA
 {
     auto const& grant = access.grant;
     auto const grant_id = TRY(path_id(grant));
-    auto const code = encode_transfer_code(roster_key);
     if (to_hex(sha256(bytes_of(package))) != grant.package_sha256)
         return fail(invalid);
-    auto const open = TRY_OR(open_desktop_roster_package(package, code), invalid);
+    auto const open = TRY_OR(open_desktop_roster_package(package, roster_key), invalid);
     if (open.roster.competition.id != grant.competition_id)
         return fail(invalid);
 
@@ -65,7 +64,7 @@ Result<ManagedLanInvite, AccountError> create_lan_invite(Account& account, SlotA
         .export_id = TRY(path_id(open.roster.export_id)),
         .roster_version = open.roster.competition.roster_version,
         .package_text = std::move(package),
-        .transfer_code = code,
+        .transfer_code = encode_transfer_code(roster_key),
         .installation_public_key = encode_base64url(installation_public_key),
         .status_key = access.status_key,
         .grant_revision = grant.revision,

@@ -41,7 +41,7 @@ Result<SlotAccess> install_managed_slot(ManagedStorage& storage, Channel channel
         TRY(verify_lan_permit(storage.gates, grant, *peer_permit, LanRole::Peer));
     if (!decode_transfer_code(status_key) || to_hex(sha256(bytes_of(issued.package_text))) != grant.package_sha256)
         return fail(refusal);
-    auto const open = TRY_OR(open_desktop_roster_package(issued.package_text, issued.transfer_code), refusal);
+    auto const open = TRY_OR(open_desktop_roster_package(issued.package_text, decode_transfer_code(issued.transfer_code)), refusal);
     if (open.roster.competition.id != grant.competition_id)
         return fail(refusal);
 

@@ -65,7 +65,7 @@ Result<OpenRoster> load_granted_roster(Connection& workspace, OfflineGrant const
     auto const stored = TRY_OR(read_roster_import_digest(workspace), refusal);
     if (!stored || to_hex(stored->package_digest) != grant.package_sha256)
         return fail(refusal);
-    auto open = TRY_OR(load_roster_import(workspace, encode_transfer_code(roster_key)), refusal);
+    auto open = TRY_OR(load_roster_import(workspace, roster_key), refusal);
     if (open.roster.competition.id != grant.competition_id)
         return fail(refusal);
     return open;

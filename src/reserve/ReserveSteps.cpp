@@ -66,7 +66,7 @@ Result<std::unique_ptr<ArrivedWorkspace>> open_file(OpenCompetition& own, ByteVi
     auto database = TRY(Connection::open_in_memory());
     TRY(run_workspace_migrations(database, 0, workspace_schema_version));
     TRY(execute_batch(database, "PRAGMA foreign_keys = ON"));
-    auto opened = TRY(restore_desktop_backup_file(database, file, encode_transfer_code(own.key), kind)).first;
+    auto opened = TRY(restore_desktop_backup_file(database, file, own.key, kind)).first;
     auto arrived = std::make_unique<ArrivedWorkspace>(std::move(database), std::move(opened));
     if (arrived->open.roster != own.roster || TRY(arrived->competition.package_digest()) != TRY(own.package_digest()))
         return fail(when_of_another);

@@ -343,6 +343,6 @@ Result<DesktopRosterComparison> build_roster_comparison(DesktopRoster const& cur
 
 Result<DesktopRosterComparison> compare_roster_package(DesktopRoster const& current, std::string_view package, std::string_view transfer_code)
 {
-    auto incoming = TRY(open_desktop_roster_package(package, transfer_code));
+    auto incoming = TRY(open_desktop_roster_package(package, decode_transfer_code(transfer_code)));
     return build_roster_comparison(current, incoming.roster);
 }

@@ -47,7 +47,7 @@ static std::optional<Bytes> sealed_record_of(RosterEnvelope const& envelope)
     return join_bytes(std::uint8_t { 1 }, *nonce, *tag, *ciphertext);
 }
 
-Result<OpenRoster> open_desktop_roster_package(std::string_view package, std::string_view transfer_code)
+Result<OpenRoster> open_desktop_roster_package(std::string_view package, std::optional<Bytes32> const& key)
 {
     if (package.size() > greatest_package_size)
         return fail(ErrorCode::invalid_roster_package);
@@ -59,7 +59,6 @@ Result<OpenRoster> open_desktop_roster_package(std::string_view package, std::st
     if (envelope.ciphertext.empty() || envelope.ciphertext.size() > RosterEnvelope::greatest_ciphertext_length)
         return fail(ErrorCode::invalid_roster_package);
 
-    auto key = decode_transfer_code(transfer_code);
     if (!key)
         return fail(ErrorCode::invalid_transfer_code);
     auto sealed = sealed_record_of(envelope);

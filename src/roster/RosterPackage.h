@@ -37,5 +37,6 @@ struct OpenRoster {
     Bytes32 key;
 };
 
-// Opens a package and checks everything in it. A wrong code cannot be told from a damaged package.
-Result<OpenRoster> open_desktop_roster_package(std::string_view package, std::string_view transfer_code);
+// Opens a package and checks everything in it. A wrong key cannot be told from a damaged package. There is none where somebody has
+// typed what is no transfer code: invalid_transfer_code.
+Result<OpenRoster> open_desktop_roster_package(std::string_view package, std::optional<Bytes32> const& key);

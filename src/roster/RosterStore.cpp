@@ -76,10 +76,10 @@ Result<std::string> read_roster_package(Connection& connection)
     return std::string(text_of(TRY(read_stored_package(connection)).package));
 }
 
-Result<OpenRoster> load_roster_import(Connection& connection, std::string_view transfer_code)
+Result<OpenRoster> load_roster_import(Connection& connection, std::optional<Bytes32> const& key)
 {
     auto const stored = TRY(read_stored_package(connection));
-    auto opened = TRY(open_desktop_roster_package(text_of(stored.package), transfer_code));
+    auto opened = TRY(open_desktop_roster_package(text_of(stored.package), key));
     if (!stored.identity.is_of_competition(opened.roster))
         return fail(ErrorCode::storage_unavailable);
     return opened;

@@ -28,8 +28,8 @@ Result<WorkspaceSummary> store_roster_import(Connection&, std::string_view packa
 
 // The stored package as it came.
 Result<std::string> read_roster_package(Connection&);
-// Reads the stored package and opens it.
-Result<OpenRoster> load_roster_import(Connection&, std::string_view transfer_code);
+// Reads the stored package and opens it as open_desktop_roster_package does.
+Result<OpenRoster> load_roster_import(Connection&, std::optional<Bytes32> const& key);
 
 // Nothing when the workspace holds no package. Opens none.
 DatabaseResult<std::optional<RosterIdentity>> read_roster_import_digest(Connection&);

@@ -267,7 +267,7 @@ Account::Result<DesktopAccountPackage> Account::load_package(Uuid const& competi
     auto renewal = Renewal::Used;
     auto download = TRY(ask<PackageDownload>({ Kind::PackageDownload, competition }, renewal));
     auto text = json::write(download.package);
-    auto const open = TRY_OR(open_desktop_roster_package(text, download.transfer_code), AccountError::InvalidResponse);
+    auto const open = TRY_OR(open_desktop_roster_package(text, decode_transfer_code(download.transfer_code)), AccountError::InvalidResponse);
     if (Uuid::parse_any_form(open.roster.competition.id) != competition)
         return fail(AccountError::InvalidResponse);
     return DesktopAccountPackage { std::move(text), std::move(download.transfer_code) };

@@ -53,7 +53,7 @@ Result<Bytes32> verify_stored_package(OpenCompetition& competition)
         return fail(ErrorCode::storage_unavailable);
     if (!std::ranges::equal(stored.digest, digest))
         return fail(ErrorCode::roster_conflict);
-    auto reopened = TRY(open_desktop_roster_package(text_of(stored.package), encode_transfer_code(competition.key)));
+    auto reopened = TRY(open_desktop_roster_package(text_of(stored.package), competition.key));
     if (reopened.roster != competition.roster)
         return fail(ErrorCode::roster_conflict);
     return digest;
@@ -314,7 +314,7 @@ Result<Connection> create_workspace_in_memory()
 
 Result<DesktopRosterUpdatePreview> preview_roster_update(OpenCompetition& competition, std::string_view package, std::string_view transfer_code)
 {
-    auto incoming = TRY(open_desktop_roster_package(package, transfer_code));
+    auto incoming = TRY(open_desktop_roster_package(package, decode_transfer_code(transfer_code)));
     auto reading = TRY(Transaction::begin_reading(competition.database));
     auto preview = TRY(Assessment(competition, incoming.roster).run(package));
     TRY(reading.commit());
@@ -323,7 +323,7 @@ Result<DesktopRosterUpdatePreview> preview_roster_update(OpenCompetition& compet
 
 Result<UpdatedWorkspace> update_roster_from_package(OpenCompetition& competition, std::string_view package, std::string_view transfer_code, std::string_view token)
 {
-    auto incoming = TRY(open_desktop_roster_package(package, transfer_code));
+    auto incoming = TRY(open_desktop_roster_package(package, decode_transfer_code(transfer_code)));
     // Nobody may write from the assessment on until everything is copied.
     auto standstill = TRY(Transaction::begin(competition.database));
     auto preview = TRY(Assessment(competition, incoming.roster).run(package));

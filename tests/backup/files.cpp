@@ -18,7 +18,7 @@ public:
     Workspace()
     {
         auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), any_code);
-        open = open_desktop_roster_package(package, any_code).value();
+        open = open_desktop_roster_package(package, any_key).value();
         EXPECT_TRUE(store_roster_import(database, package, open.roster));
     }
 
@@ -42,9 +42,9 @@ public:
 };
 
 struct EmptyWorkspace {
-    auto restore(ByteView file, std::string_view transfer_code = any_code, DesktopBackupKind kind = DesktopBackupKind::Workspace)
+    auto restore(ByteView file, std::optional<Bytes32> const& key = any_key, DesktopBackupKind kind = DesktopBackupKind::Workspace)
     {
-        return restore_desktop_backup_file(database, file, transfer_code, kind);
+        return restore_desktop_backup_file(database, file, key, kind);
     }
 
     TemporaryFolder folder;
@@ -116,10 +116,10 @@ TEST(DesktopBackup, IsRefusedUnlessEveryByteIsRight)
     large.resize(greatest_backup_size + 1);
     EXPECT_EQ(other.restore(large).error(), ErrorCode::backup_invalid);
 
-    EXPECT_EQ(other.restore(file, 'B' + any_code.substr(1)).error(), ErrorCode::backup_invalid);
-    EXPECT_EQ(other.restore(file, any_code, DesktopBackupKind::Reserve).error(), ErrorCode::backup_invalid);
-    EXPECT_EQ(other.restore(file, any_code.substr(1)).error(), ErrorCode::invalid_transfer_code);
-    EXPECT_EQ(other.restore(Bytes(100), any_code.substr(1)).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, Bytes32 {}).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, any_key, DesktopBackupKind::Reserve).error(), ErrorCode::backup_invalid);
+    EXPECT_EQ(other.restore(file, std::nullopt).error(), ErrorCode::invalid_transfer_code);
+    EXPECT_EQ(other.restore(Bytes(100), std::nullopt).error(), ErrorCode::backup_invalid);
 
     EXPECT_EQ(workspace_holds_rows(other.database), false);
     EXPECT_TRUE(other.restore(file));
@@ -133,7 +133,7 @@ TEST(DesktopBackup, IsNotSavedOfWhatCannotBeRestored)
     workspace.open.key[0] ^= 1;
     workspace.open.roster.programs[0].name = "Другая езда";
     EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
-    workspace.open.roster = load_roster_import(workspace.database, any_code).value().roster;
+    workspace.open.roster = load_roster_import(workspace.database, any_key).value().roster;
 
     workspace.add("CREATE INDEX extra ON local_operation (kind)");
     EXPECT_EQ(workspace.save().error(), ErrorCode::backup_writing_failed);
@@ -192,7 +192,7 @@ TEST(DesktopBackup, FollowsTheRoleOfTheCoordinator)
             bool const is_allowed = std::ranges::find(step.kinds, kind) != step.kinds.end();
             ASSERT_EQ(saved.has_value(), is_allowed) << step.rows << int(kind);
             if (is_allowed)
-                EXPECT_TRUE(EmptyWorkspace().restore(workspace.saved_bytes(kind), any_code, kind)) << step.rows << int(kind);
+                EXPECT_TRUE(EmptyWorkspace().restore(workspace.saved_bytes(kind), any_key, kind)) << step.rows << int(kind);
             else
                 EXPECT_EQ(saved.error(), (WorkspaceError { ErrorCode::draw_lan_conflict, refusals[int(kind)] }));
         }

@@ -14,7 +14,7 @@ struct LargeWorkspace {
     LargeWorkspace()
     {
         auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), any_code);
-        open = open_desktop_roster_package(package, any_code).value();
+        open = open_desktop_roster_package(package, any_key).value();
         (void)store_roster_import(database, package, open.roster);
         (void)execute_batch(database,
             "WITH RECURSIVE number (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 60000)"
@@ -47,7 +47,7 @@ void restore_backup(benchmark::State& state)
     for (auto _ : state) {
         TemporaryFolder folder;
         auto database = open_workspace_database(folder.path / "workspace.sqlite3").value();
-        (void)restore_desktop_backup_file(database, file, any_code, DesktopBackupKind::Workspace).value();
+        (void)restore_desktop_backup_file(database, file, any_key, DesktopBackupKind::Workspace).value();
     }
 }
 

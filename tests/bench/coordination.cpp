@@ -117,7 +117,7 @@ void pull(benchmark::State& state, bool knows_it)
     office.confirm(program_id());
     DrawLanClient client;
     DrawLanPartner const partner {
-        parse_draw_lan_address(address).value(), *office.partner("").at("code").get<std::string>(), open_desktop_roster_package(package(), Program::code)->key, sha256(bytes_of(package()))
+        parse_draw_lan_address(address).value(), *office.partner("").at("code").get<std::string>(), *decode_transfer_code(Program::code), sha256(bytes_of(package()))
     };
     auto const ask = [&](std::optional<LanDrawCursor> const& known) {
         auto response = client.send(partner, { DrawLanRequest::PullConfirmed { program_id(), known } }).value();

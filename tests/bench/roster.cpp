@@ -21,10 +21,9 @@ void open_roster(benchmark::State& state)
 // What no opening can do without.
 void open_roster_decrypt(benchmark::State& state)
 {
-    auto key = *decode_transfer_code(any_code);
-    auto sealed = seal_record(key, {}, bytes_of(json::write(make_large_roster()))).value();
+    auto sealed = seal_record(any_key, {}, bytes_of(json::write(make_large_roster()))).value();
     for (auto _ : state)
-        benchmark::DoNotOptimize(open_sealed_record(key, {}, sealed));
+        benchmark::DoNotOptimize(open_sealed_record(any_key, {}, sealed));
 }
 
 void open_roster_parse(benchmark::State& state)

@@ -65,7 +65,7 @@ TEST(Backups, AreWholeOrNotThere)
         ++found;
         TemporaryFolder other;
         auto database = open_workspace_database(other.path / "workspace.sqlite3").value();
-        EXPECT_TRUE(restore_desktop_backup_file(database, read_file(file.path(), 64 << 20).value(), any_code, DesktopBackupKind::Workspace));
+        EXPECT_TRUE(restore_desktop_backup_file(database, read_file(file.path(), 64 << 20).value(), any_key, DesktopBackupKind::Workspace));
         EXPECT_EQ(count(database, "local_score_operation"), count(database, "local_jumping_operation"));
     }
     EXPECT_GE(found, answered);

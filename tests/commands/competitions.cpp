@@ -66,7 +66,7 @@ TEST(Competitions, AreAddedClosedAndFoundAgain)
     program.call("open_workspace_slot", { { "slotId", slot }, { "transferCode", any_code } });
 
     EXPECT_THAT(files_with(program.data_folder.path, any_code), testing::IsEmpty());
-    EXPECT_THAT(files_with(program.data_folder.path, text_of(*decode_transfer_code(any_code))), testing::IsEmpty());
+    EXPECT_THAT(files_with(program.data_folder.path, text_of(any_key)), testing::IsEmpty());
     EXPECT_THAT(files_with(program.data_folder.path, "Кубок весны"), testing::IsEmpty());
 }
 

@@ -33,7 +33,7 @@ TEST(KilledProgram, KeepsEverySaveThatItAnswered)
 {
     TemporaryFolder const folder;
     auto const package = make_roster_package(make_roster(sketch), any_code);
-    auto const open = open_desktop_roster_package(package, any_code).value();
+    auto const open = open_desktop_roster_package(package, any_key).value();
     TestProcess first(folder.path);
     first.call("import_desktop_roster", { { "packageText", package }, { "transferCode", any_code } });
     first.call("configure_desktop_jumping", { { "programId", sketched_id("Маршрут") }, { "expectedRevision", 0 }, { "timing", "hand" }, { "timeAllowed", json::Value::Array { "60" } } });

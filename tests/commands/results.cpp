@@ -257,7 +257,7 @@ TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
     EXPECT_TRUE(status().empty());
     EXPECT_EQ(program.refusal("desktop_jumping_sync_status", { { "programId", sketched_id("Шаг") } }), "results_unavailable");
 
-    auto const open = open_desktop_roster_package(package, any_code).value();
+    auto const open = open_desktop_roster_package(package, any_key).value();
     ProtocolKey const key { *Uuid::parse(sketched_id("Две фазы")), *Uuid::parse(*anna.at("performanceId").get<std::string>()), *Uuid::parse(open.roster.find_program(sketched_id("Две фазы"))->judging->id) };
     Uuid const other_computer { 1, 2 };
     auto receive = [&](std::uint64_t counter, DesktopJumpingSetup const& setup) {

@@ -24,7 +24,7 @@ public:
     explicit OfficeComputer(std::string const& package = office_package())
     {
         auto const path = workspace_database_in(m_folder.path);
-        auto const open = open_desktop_roster_package(package, any_code).value();
+        auto const open = open_desktop_roster_package(package, any_key).value();
         auto database = m_databases.borrow(path).value();
         store_roster_import(database, package, open.roster).value();
         handle.emplace(m_databases, path, open);

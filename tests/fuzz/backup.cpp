@@ -31,7 +31,7 @@ static Bytes make_good_image()
 {
     auto database = create_workspace();
     auto package = make_roster_package(make_roster(R"({ "programs": [{ "name": "Езда" }] })"), any_code);
-    check(store_roster_import(database, package, open_desktop_roster_package(package, any_code)->roster).has_value());
+    check(store_roster_import(database, package, open_desktop_roster_package(package, any_key)->roster).has_value());
     check(execute_batch(database,
         "INSERT INTO local_draw_revision SELECT 1, package_digest, printf('%036d', 7), 1, randomblob(40), 100 FROM local_roster_import;"
         "INSERT INTO local_result_setup SELECT 1, package_digest, printf('%036d', 7), 1, randomblob(900), 100 FROM local_roster_import;"
@@ -54,12 +54,11 @@ static Bytes image_from(ByteView input)
 
 extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size)
 {
-    static Bytes32 const key = *decode_transfer_code(any_code);
     static Connection workspace = create_workspace();
 
-    auto sealed = seal_record(key, bytes_of("trevalon.desktop-backup:1"), image_from({ data, size })).value();
+    auto sealed = seal_record(any_key, bytes_of("trevalon.desktop-backup:1"), image_from({ data, size })).value();
     auto file = join_bytes("TREVALON-BACKUP", std::uint8_t { 0 }, std::uint8_t { 1 }, sealed);
-    if (restore_desktop_backup_file(workspace, file, any_code, DesktopBackupKind::Workspace)) {
+    if (restore_desktop_backup_file(workspace, file, any_key, DesktopBackupKind::Workspace)) {
         check(read_pragma_value(workspace, "integrity_check", &Row::column_text) == "ok");
         workspace = create_workspace();
     } else {

@@ -28,7 +28,6 @@ protected:
     Account signed_in { web_service };
 
     std::string const package = make_roster_package(roster("Кубок"), any_code);
-    Bytes32 const roster_key = decode_transfer_code(any_code).value();
     SlotAccess access;
     SignedOfflineDocument const permit { "eyJ9", std::string(86, 'A') };
 };
@@ -52,15 +51,15 @@ TEST_F(LoanRequests, InviteWithTheRosterOfTheGrant)
     auto const path = path_of("/api/v1/desktop-lan/managed/", "/invite");
     auto const invite_until = [&](std::uint64_t expires_at) {
         answer(path, json::write(ManagedLanInvite { any_code, expires_at, permit }));
-        return create_lan_invite(signed_in, access, package, roster_key, {});
+        return create_lan_invite(signed_in, access, package, any_key, {});
     };
     EXPECT_EQ(invite_until(access.grant.expires_at)->lan_permit, permit);
     EXPECT_EQ(*said().find("packageText")->get<std::string>(), package);
     EXPECT_EQ(invite_until(access.grant.issued_at).error(), AccountError::InvalidResponse);
     EXPECT_EQ(invite_until(access.grant.expires_at + 1).error(), AccountError::InvalidResponse);
     answer(path, R"({"code":"desktop_offline_exchange_mismatch"})", 409);
-    EXPECT_EQ(create_lan_invite(signed_in, access, package, roster_key, {}).error(), AccountError::RosterStale);
-    EXPECT_EQ(create_lan_invite(signed_in, access, package + " ", roster_key, {}).error(), AccountError::InvalidInput);
+    EXPECT_EQ(create_lan_invite(signed_in, access, package, any_key, {}).error(), AccountError::RosterStale);
+    EXPECT_EQ(create_lan_invite(signed_in, access, package + " ", any_key, {}).error(), AccountError::InvalidInput);
     EXPECT_EQ(create_lan_invite(signed_in, access, package, {}, {}).error(), AccountError::InvalidInput);
 }
 

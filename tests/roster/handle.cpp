@@ -11,7 +11,7 @@ TEST(CompetitionHandle, LetsAJobWorkBesideACommand)
     auto const path = workspace_database_in(folder.path);
     WorkspaceDatabases databases;
     auto const package = make_roster_package(make_roster(R"({ "programs": [] })"), any_code);
-    auto const open = open_desktop_roster_package(package, any_code).value();
+    auto const open = open_desktop_roster_package(package, any_key).value();
     {
         auto command = databases.borrow(path).value();
         store_roster_import(command, package, open.roster).value();

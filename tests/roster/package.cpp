@@ -57,17 +57,17 @@ static std::string changed(std::string_view json, std::vector<Change> const& cha
 
 static std::optional<ErrorCode> refusal(std::string_view package, std::string_view transfer_code = any_code)
 {
-    auto roster = open_desktop_roster_package(package, transfer_code);
+    auto roster = open_desktop_roster_package(package, decode_transfer_code(transfer_code));
     return roster ? std::nullopt : std::optional(roster.error().code);
 }
 
 TEST(RosterPackage, GivesTheRosterAndItsKey)
 {
     auto roster = make_roster(sketch);
-    auto opened = open_desktop_roster_package(" " + make_roster_package(roster, any_code) + "\r\n", any_code);
+    auto opened = open_desktop_roster_package(" " + make_roster_package(roster, any_code) + "\r\n", any_key);
     ASSERT_TRUE(opened);
     EXPECT_EQ(opened->roster, roster);
-    EXPECT_EQ(opened->key, decode_transfer_code(any_code));
+    EXPECT_EQ(opened->key, any_key);
     // The page gets every key, the empty ones as null.
     EXPECT_THAT(json::write(opened->roster), testing::HasSubstr(R"("arena":null,"startsAt":null,"orderInDay":2,"regulationRevisionId":null,"classes":[{)"));
 }

@@ -14,7 +14,7 @@ class RosterStore : public testing::Test {
 protected:
     Result<WorkspaceSummary> import(std::string const& package)
     {
-        return store_roster_import(database, package, TRY(open_desktop_roster_package(package, any_code)).roster);
+        return store_roster_import(database, package, TRY(open_desktop_roster_package(package, any_key)).roster);
     }
 
     TemporaryFolder folder;
@@ -24,7 +24,7 @@ protected:
 TEST_F(RosterStore, KeepsOnePackageForGood)
 {
     auto package = package_of(R"({ "programs": [{ "name": "Езда" }] })");
-    EXPECT_EQ(load_roster_import(database, "").error(), ErrorCode::roster_not_imported);
+    EXPECT_EQ(load_roster_import(database, {}).error(), ErrorCode::roster_not_imported);
 
     auto status = import(package).value();
     EXPECT_EQ(json::write(status), R"({"schemaVersion":)" + std::to_string(workspace_schema_version) + R"(,"workspace":{"name":"Локальный состав"},"operationCount":2,"rosterImported":true})");
@@ -34,16 +34,16 @@ TEST_F(RosterStore, KeepsOnePackageForGood)
     EXPECT_EQ(import(package_of(R"({ "name": "Другой кубок", "programs": [] })")).error(), ErrorCode::roster_different_competition);
     EXPECT_EQ(read_workspace_summary(database).value(), status);
 
-    EXPECT_EQ(load_roster_import(database, any_code).value().roster, make_roster(R"({ "programs": [{ "name": "Езда" }] })"));
-    EXPECT_EQ(load_roster_import(database, any_code.substr(1)).error(), ErrorCode::invalid_transfer_code);
-    EXPECT_EQ(load_roster_import(database, "B" + any_code.substr(1)).error(), ErrorCode::invalid_roster_package);
+    EXPECT_EQ(load_roster_import(database, any_key).value().roster, make_roster(R"({ "programs": [{ "name": "Езда" }] })"));
+    EXPECT_EQ(load_roster_import(database, {}).error(), ErrorCode::invalid_transfer_code);
+    EXPECT_EQ(load_roster_import(database, Bytes32 {}).error(), ErrorCode::invalid_roster_package);
 }
 
 TEST_F(RosterStore, RefusesAStoredPackageThatWasChanged)
 {
     ASSERT_TRUE(import(package_of(R"({ "programs": [] })")));
     ASSERT_TRUE(execute_batch(database, "UPDATE local_roster_import SET competition_id = upper(competition_id)"));
-    EXPECT_TRUE(load_roster_import(database, any_code));
+    EXPECT_TRUE(load_roster_import(database, any_key));
     ASSERT_TRUE(execute_batch(database, "UPDATE local_roster_import SET encrypted_package = CAST(encrypted_package || ' ' AS BLOB)"));
-    EXPECT_EQ(load_roster_import(database, any_code).error(), ErrorCode::storage_unavailable);
+    EXPECT_EQ(load_roster_import(database, any_key).error(), ErrorCode::storage_unavailable);
 }

@@ -65,7 +65,7 @@ TEST_F(AccountTest, SignsInAndTakesACompetition)
 
     EXPECT_TRUE(account.check_access(competition)->may_export);
     auto const downloaded = account.download_package(competition).value();
-    EXPECT_EQ(open_desktop_roster_package(downloaded.package_text, downloaded.transfer_code)->roster, roster);
+    EXPECT_EQ(open_desktop_roster_package(downloaded.package_text, decode_transfer_code(downloaded.transfer_code))->roster, roster);
 
     EXPECT_EQ(json::write(account.log_out()), R"({"kind":"signedOut","logoutConfirmed":true})");
     new_calls();

@@ -67,6 +67,7 @@ DesktopRoster make_roster(std::string_view sketch);
 
 // A transfer code for every test that needs just one.
 inline std::string const any_code = "AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8";
+inline Bytes32 const any_key = decode_transfer_code(any_code).value();
 
 // The package of a roster document, which may be anything.
 std::string make_roster_package(std::string_view document, std::string_view transfer_code);

@@ -27,7 +27,7 @@ int main(int argument_count, char** arguments)
         return 1;
     auto code = encode_transfer_code(key);
     auto package = make_roster_package(make_roster(*sketch), code);
-    if (auto check = open_desktop_roster_package(package, code); !check) {
+    if (auto check = open_desktop_roster_package(package, key); !check) {
         fmt::print(stderr, "{}: the program refuses this roster\n", arguments[1]);
         return 1;
     }

@@ -36,7 +36,7 @@ struct Office {
     explicit Office(DesktopRoster roster = make_roster(sketch))
     {
         auto package = make_roster_package(roster, any_code);
-        open = open_desktop_roster_package(package, any_code).value();
+        open = open_desktop_roster_package(package, any_key).value();
         EXPECT_TRUE(execute_batch(database, "PRAGMA foreign_keys = ON"));
         EXPECT_TRUE(run_workspace_migrations(database, 0, workspace_schema_version));
         EXPECT_TRUE(store_roster_import(database, package, open.roster));
