@@ -7,10 +7,9 @@
 #include "coordination/ConfirmedOrders.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
-#include "jumping/ProtocolReview.h"
 #include "platform/Sealing.h"
 #include "reports/ReportModel.h"
-#include "results/SavedMarks.h"
+#include "results/SettledResults.h"
 
 static constexpr std::string_view version_tag = "trevalon.desktop-report.v1";
 
@@ -19,18 +18,13 @@ static bool shows_results(DesktopReportKind kind)
     return kind == DesktopReportKind::TechnicalResults || kind == DesktopReportKind::FinalProtocol;
 }
 
-// Nothing is printed that other computers have entered differently.
 static Result<> ensure_results_settled(OpenCompetition& competition, std::vector<ReportProgramInputs> const& programs)
 {
     auto const marks = TRY(ScoreJournal::open(competition));
     auto const protocols = TRY(read_jumping_log_state(competition));
     for (auto const& [program, draw, confirmed_as, results] : programs) {
-        if (!results)
-            continue;
-        TRY(ensure_score_journal_settled(marks.log(), *program, saved_inputs(results->view)));
-        auto const& setup = results->view.jumping_setup;
-        if (program->discipline == Discipline::ShowJumping && TRY(has_pending_protocols(protocols, program->id, setup ? &*setup : nullptr)))
-            return fail(ErrorCode::jumping_sync_pending);
+        if (results)
+            TRY(ensure_results_settled(marks, protocols, *program, results->view));
     }
     return {};
 }

@@ -12,10 +12,9 @@
 #include "database/WorkspaceTables.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
-#include "jumping/ProtocolReview.h"
 #include "platform/Sealing.h"
 #include "results/Results.h"
-#include "results/SavedMarks.h"
+#include "results/SettledResults.h"
 
 static constexpr json::Field blocker_fields[] {
     json::field<&DesktopRosterUpdateBlocker::kind>("kind"),
@@ -225,18 +224,18 @@ private:
         auto const marks = TRY(ScoreJournal::open(m_competition));
         auto const protocols = TRY(read_jumping_log_state(m_competition));
         for (auto const& program : m_current.programs) {
-            std::optional<DesktopSavedDraw> saved;
-            if (program.draw || program.discipline == Discipline::Dressage)
-                saved = TRY(load_desktop_draw(m_competition, program.id));
+            auto const saved = TRY(load_desktop_draw(m_competition, program.id));
             if (program.draw && !saved && loses_imported_starts(program))
                 block(Kind::ImportedStarts, program.id);
-            if (program.discipline == Discipline::Dressage && !TRY(are_marks_settled(marks.log(), program, saved)))
+            auto const settled = ensure_program_settled(marks, protocols, program, saved);
+            if (settled)
+                continue;
+            if (settled.error() == ErrorCode::score_sync_pending)
                 block(Kind::PendingScores, program.id);
-            if (program.discipline == Discipline::ShowJumping) {
-                auto const setup = TRY(read_result_setup(TRY(m_competition.find_program(program.id, ErrorCode::draw_program_invalid))));
-                if (TRY(has_pending_protocols(protocols, program.id, setup ? &*setup : nullptr)))
-                    block(Kind::PendingJumping, program.id);
-            }
+            else if (settled.error() == ErrorCode::jumping_sync_pending)
+                block(Kind::PendingJumping, program.id);
+            else
+                return fail(settled.error());
         }
         return {};
     }
@@ -251,18 +250,13 @@ private:
         return m_incoming.find_program(program.id) && has_starts(m_current) && !has_starts(m_incoming);
     }
 
-    Result<bool> are_marks_settled(ScoreReplica const& marks, DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
+    Result<> ensure_program_settled(ScoreJournal const& marks, JumpingSyncState const& protocols, DesktopRosterProgram const& program, std::optional<DesktopSavedDraw> const& saved)
     {
         auto const draw = load_roster_program(m_current, program.id, saved);
         if (!draw)
-            return true; // without starts there are no results either
-        auto overview = TRY(compute_results_overview(m_competition, program, *draw));
-        if (!overview)
-            return true;
-        auto settled = ensure_score_journal_settled(marks, program, saved_inputs(overview->view));
-        if (!settled && settled.error() != ErrorCode::score_sync_pending)
-            return fail(settled.error());
-        return settled.has_value();
+            return {}; // without starts there are no results either
+        auto const overview = TRY(compute_results_overview(m_competition, program, *draw));
+        return overview ? ensure_results_settled(marks, protocols, program, overview->view) : Result<> {};
     }
 
     Result<std::string> make_token(Bytes32 const& current_digest, std::string_view incoming_package)
