@@ -36,15 +36,15 @@ Result<ManagedWebDraw> release_managed_web_draw(ApplicationCall& call, Uuid cons
     return ManagedDrawExchange(call.state, epoch.text, program_id).release();
 }
 
-template<ScoreDiscipline discipline>
+template<JournalExchange const& journal>
 Result<ManagedScoreExchangeResult> exchange_managed_scores(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch)
 {
-    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByHand);
+    return exchange_scores_of_copy(call.state, epoch.text, journal, ExchangeStart::ByHand);
 }
 
 Result<ManagedScoreExchangeResult> exchange_managed_scores_automatically(ApplicationCall& call, ScoreDiscipline discipline, RequiredWorkspaceEpoch const& epoch)
 {
-    return exchange_scores_of_copy(call.state, epoch.text, discipline, ExchangeStart::ByTimer);
+    return exchange_scores_of_copy(call.state, epoch.text, exchange_of(discipline), ExchangeStart::ByTimer);
 }
 
 constexpr Command managed_exchange_commands[] {
@@ -53,8 +53,8 @@ constexpr Command managed_exchange_commands[] {
     command<preview_managed_web_draw>("preview_managed_web_draw", { "programId", "localRevision" }),
     command<confirm_managed_web_draw>("confirm_managed_web_draw", { "programId", "decision", "reason" }),
     command<release_managed_web_draw>("release_managed_web_draw", { "programId" }),
-    command<exchange_managed_scores<ScoreDiscipline::Dressage>>("exchange_managed_dressage_scores"),
-    command<exchange_managed_scores<ScoreDiscipline::Jumping>>("exchange_managed_jumping_scores"),
+    command<exchange_managed_scores<mark_exchange>>("exchange_managed_dressage_scores"),
+    command<exchange_managed_scores<protocol_exchange>>("exchange_managed_jumping_scores"),
     command<exchange_managed_scores_automatically>("exchange_managed_scores_automatically", { "discipline" }),
 };
 

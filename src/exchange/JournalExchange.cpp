@@ -127,6 +127,9 @@ static Result<std::uint64_t> receive_reply(OpenCompetition& competition, std::st
 }
 
 JournalExchange const mark_exchange {
+    .discipline = Discipline::Dressage,
+    .when_invalid = JournalOf<ScoreOperation>::kind.when_invalid,
+    .when_stale = ErrorCode::score_sync_stale,
     .files = { "score-sync", ErrorCode::storage_unavailable },
     .file_prefix = "trevalon-scores-",
     .file_extension = ".tvsync",
@@ -134,7 +137,9 @@ JournalExchange const mark_exchange {
     .lan_hello = "trevalon.desktop-score-lan:1",
     .write = write<ScoreOperation>,
     .receive = receive<ScoreOperation>,
-    .discipline = ScoreDiscipline::Dressage,
+    .service_path = "/api/v1/desktop-score-sync/exchange",
+    .request_of_copy = ServiceRequest::Kind::ManagedScoreExchange,
+    .request_for_code = ServiceRequest::Kind::ScoreSyncPair,
     .write_for_service = [](OpenCompetition& competition) {
         return write_for_service<ScoreOperation>(competition, R"({{"exportId":{},"rosterVersion":{},"operations":{}}})");
     },
@@ -142,6 +147,9 @@ JournalExchange const mark_exchange {
 };
 
 JournalExchange const protocol_exchange {
+    .discipline = Discipline::ShowJumping,
+    .when_invalid = JournalOf<JumpingOperation>::kind.when_invalid,
+    .when_stale = ErrorCode::jumping_sync_stale,
     .files = { "jumping-sync", ErrorCode::storage_unavailable },
     .file_prefix = "trevalon-jumping-",
     .file_extension = ".tvjump",
@@ -149,7 +157,9 @@ JournalExchange const protocol_exchange {
     .lan_hello = "trevalon.desktop-jumping-lan:1",
     .write = write<JumpingOperation>,
     .receive = receive<JumpingOperation>,
-    .discipline = ScoreDiscipline::Jumping,
+    .service_path = "/api/v1/desktop-score-sync/jumping/exchange",
+    .request_of_copy = ServiceRequest::Kind::ManagedJumpingExchange,
+    .request_for_code = ServiceRequest::Kind::JumpingSyncPair,
     .write_for_service = [](OpenCompetition& competition) {
         return write_for_service<JumpingOperation>(competition, R"({{"exportId":{0},"operations":{2},"rosterVersion":{1}}})");
     },

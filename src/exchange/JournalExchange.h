@@ -2,12 +2,16 @@
 
 #include "exchange/ExchangeRecords.h"
 #include "journal/ExchangeFile.h"
-#include "service/CloudExchange.h"
+#include "service/WebService.h"
 #include "workspace/SavedFiles.h"
 
 // How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing.
 // There are two journals that travel, of marks and of protocols, and whatever carries one carries the other.
 struct JournalExchange {
+    Discipline discipline; // of the programs whose results the journal has
+    ErrorCode when_invalid; // for what is no such journal, or of another competition
+    ErrorCode when_stale; // for a service that has another roster
+
     // By hand:
     SavedFileFolder files;
     std::string_view file_prefix;
@@ -25,14 +29,24 @@ struct JournalExchange {
     // Answers how many operations were new.
     Result<std::uint64_t> (*receive)(OpenCompetition&, ByteView file);
 
-    // The same with the organiser's web service, which gets a JSON object with the journal and replies with what it has.
-    ScoreDiscipline discipline;
+    // The same with the organiser's web service, which gets a JSON object with the journal and replies with what it has: to
+    // whoever has a code for this path, and to a copy on loan, which may also ask for such a code.
+    std::string_view service_path;
+    ServiceRequest::Kind request_of_copy;
+    ServiceRequest::Kind request_for_code;
     Result<std::string> (*write_for_service)(OpenCompetition&);
     Result<std::uint64_t> (*receive_reply)(OpenCompetition&, std::string_view reply);
 };
 
 extern JournalExchange const mark_exchange;
 extern JournalExchange const protocol_exchange;
+
+// By which the page names a journal.
+enum class ScoreDiscipline : std::uint8_t {
+    Dressage,
+    Jumping,
+};
+constexpr std::array<std::string_view, 2> spellings(ScoreDiscipline) { return { "dressage", "jumping" }; }
 
 inline JournalExchange const& exchange_of(ScoreDiscipline discipline)
 {

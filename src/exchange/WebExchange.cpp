@@ -1,6 +1,7 @@
 #include "exchange/WebExchange.h"
 
 #include "platform/Clock.h"
+#include "service/CloudExchange.h"
 
 using namespace std::chrono_literals;
 
@@ -86,7 +87,7 @@ void Run::exchange_until_stopped(std::stop_token const& stop) const
 Result<std::uint64_t, Failure> Run::exchange(std::stop_token const& stop) const
 {
     auto const own = TRY_OR(competition.in_step(journal.write_for_service), local_failure);
-    auto const reply = exchange_journal(https, origin, token, journal.discipline, own, stop);
+    auto const reply = exchange_journal(https, origin, token, journal.service_path, own, stop);
     if (!reply)
         return fail(describe(reply.error()));
     if (stop.stop_requested())

@@ -96,15 +96,14 @@ Result<SignedOfflineDocument, AccountError> create_lan_permit(Account& account, 
     return next;
 }
 
-Result<ScoreSyncPairing, AccountError> pair_score_sync(Account& account, OfflineGrant const& grant, DesktopRoster const& roster, ScoreDiscipline discipline)
+Result<ScoreSyncPairing, AccountError> pair_score_sync(Account& account, OfflineGrant const& grant, DesktopRoster const& roster, JournalExchange const& exchange)
 {
     auto const competition = TRY(path_id(grant.competition_id));
     auto const body = json::write(ScoreSyncPairBody { TRY(path_id(roster.export_id)) });
     TRY(require_account_of(account, grant));
 
-    auto const kind = discipline == ScoreDiscipline::Dressage ? Kind::ScoreSyncPair : Kind::JumpingSyncPair;
     auto const pair = [&]() -> Result<ScoreCloudPairReply, AccountError> {
-        auto const reply = TRY(account.send({ kind, competition }, body));
+        auto const reply = TRY(account.send({ exchange.request_for_code, competition }, body));
         if (reply.status != 200)
             return fail(read_pairing_refusal(reply));
         return read_reply<ScoreCloudPairReply>(reply);
@@ -120,11 +119,10 @@ Result<ScoreSyncPairing, AccountError> pair_score_sync(Account& account, Offline
     return ScoreSyncPairing { "https://" + std::string(host_of(grant.channel)), std::move(pairing.token) };
 }
 
-Result<std::string, ManagedScoreFailure> exchange_managed_scores(Account& account, SlotAccess const& access, ScoreDiscipline discipline, std::string journal)
+Result<std::string, ManagedScoreFailure> exchange_managed_scores(Account& account, SlotAccess const& access, JournalExchange const& exchange, std::string journal)
 {
     auto const send = [&]() -> Result<HttpsReply, AccountError> {
-        auto const kind = discipline == ScoreDiscipline::Dressage ? Kind::ManagedScoreExchange : Kind::ManagedJumpingExchange;
-        ServiceRequest const request { kind, TRY(path_id(access.grant)) };
+        ServiceRequest const request { exchange.request_of_copy, TRY(path_id(access.grant)) };
         return send_managed_request(account, access.grant, request, add_grant(std::move(journal), access.status_key, access.grant.revision));
     };
     auto reply = send();

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "exchange/JournalExchange.h"
 #include "managed/SlotAccess.h"
-#include "roster/RosterPackage.h"
-#include "service/CloudExchange.h"
 
 // What a copy says to the web service in the name of its account, which must be the one that is signed in. The caller holds the
 // account's lock and nothing of the copy: an answer may take long, and the copy may be another then.
@@ -24,10 +23,10 @@ struct ScoreSyncPairing {
     std::string service_url;
     std::string token;
 };
-Result<ScoreSyncPairing, AccountError> pair_score_sync(Account&, OfflineGrant const&, DesktopRoster const&, ScoreDiscipline);
+Result<ScoreSyncPairing, AccountError> pair_score_sync(Account&, OfflineGrant const&, DesktopRoster const&, JournalExchange const&);
 
 // The journal is the JSON object that an exchange of marks sends. The answer is the body of the reply, which nobody has read yet.
-Result<std::string, ManagedScoreFailure> exchange_managed_scores(Account&, SlotAccess const&, ScoreDiscipline, std::string journal);
+Result<std::string, ManagedScoreFailure> exchange_managed_scores(Account&, SlotAccess const&, JournalExchange const&, std::string journal);
 
 // Adds to the body what proves the right. A release answers null, everything else an object.
 Result<json::Value, ManagedDrawFailure> send_managed_draw(Account&, SlotAccess const&, Uuid const& program, DrawAction, json::Value::Object body);

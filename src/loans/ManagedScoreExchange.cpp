@@ -2,6 +2,7 @@
 
 #include "loans/LoanRequests.h"
 #include "platform/Clock.h"
+#include "service/CloudExchange.h"
 
 static constexpr json::Field result_fields[] {
     json::field<&ManagedScoreExchangeResult::received>("received"),
@@ -13,12 +14,10 @@ namespace {
 
 class Exchange {
 public:
-    Exchange(ApplicationState& state, std::string const& epoch, ScoreDiscipline discipline)
+    Exchange(ApplicationState& state, std::string const& epoch, JournalExchange const& journal)
         : m_state(state)
         , m_epoch(epoch)
-        , m_journal(exchange_of(discipline))
-        , m_invalid(discipline == ScoreDiscipline::Dressage ? ErrorCode::score_sync_invalid : ErrorCode::jumping_sync_invalid)
-        , m_stale(discipline == ScoreDiscipline::Dressage ? ErrorCode::score_sync_stale : ErrorCode::jumping_sync_stale)
+        , m_journal(journal)
     {
     }
 
@@ -34,16 +33,13 @@ private:
     ApplicationState& m_state;
     std::string const& m_epoch;
     JournalExchange const& m_journal;
-    ErrorCode m_invalid;
-    ErrorCode m_stale;
 };
 
 Result<std::string> Exchange::write() const
 {
     auto const hold = TRY(hold_working_copy(m_state, m_epoch));
-    auto const discipline = m_journal.discipline == ScoreDiscipline::Dressage ? Discipline::Dressage : Discipline::ShowJumping;
-    if (std::ranges::count(hold.copy.slot->roster.roster.programs, discipline, &DesktopRosterProgram::discipline) == 0)
-        return fail(m_invalid);
+    if (std::ranges::count(hold.copy.slot->roster.roster.programs, m_journal.discipline, &DesktopRosterProgram::discipline) == 0)
+        return fail(m_journal.when_invalid);
     return work_in_copy(m_state, hold, m_journal.write_for_service);
 }
 
@@ -51,7 +47,7 @@ Result<std::string> Exchange::send(std::string const& journal, ExchangeStart sta
 {
     auto const access = TRY(confirm());
     auto lock = TRY(use_account(m_state));
-    auto reply = exchange_managed_scores(m_state.account, access, m_journal.discipline, journal);
+    auto reply = exchange_managed_scores(m_state.account, access, m_journal, journal);
     lock.unlock();
     if (reply)
         return std::move(*reply);
@@ -61,11 +57,11 @@ Result<std::string> Exchange::send(std::string const& journal, ExchangeStart sta
         TRY(confirm());
         return fail(ErrorCode::managed_access_denied);
     case ManagedScoreFailure::Stale:
-        return fail(m_stale);
+        return fail(m_journal.when_stale);
     case ManagedScoreFailure::Unavailable:
         return fail(ErrorCode::managed_access_unavailable);
     case ManagedScoreFailure::Invalid:
-        return fail(m_invalid);
+        return fail(m_journal.when_invalid);
     case ManagedScoreFailure::UpgradeRequired:
         break;
     }
@@ -81,20 +77,20 @@ Result<std::string> Exchange::send_with_code(std::string const& journal) const
     auto const roster = hold->copy.slot->roster.roster;
     hold.reset();
     auto lock = TRY(use_account(m_state));
-    auto const pairing = TRY(of_account(pair_score_sync(m_state.account, grant, roster, m_journal.discipline)));
+    auto const pairing = TRY(of_account(pair_score_sync(m_state.account, grant, roster, m_journal)));
     lock.unlock();
     TRY(confirm());
 
-    auto reply = exchange_journal(m_state.https, pairing.service_url, pairing.token, m_journal.discipline, journal, {}, m_state.surroundings.web_service_port);
+    auto reply = exchange_journal(m_state.https, pairing.service_url, pairing.token, m_journal.service_path, journal, {}, m_state.surroundings.web_service_port);
     if (reply)
         return std::move(*reply);
     switch (reply.error()) {
     case CloudExchangeFailure::AccessEnded:
         return fail(ErrorCode::managed_access_denied);
     case CloudExchangeFailure::RosterStale:
-        return fail(m_stale);
+        return fail(m_journal.when_stale);
     case CloudExchangeFailure::Rejected:
-        return fail(m_invalid);
+        return fail(m_journal.when_invalid);
     default:
         return fail(ErrorCode::managed_access_unavailable);
     }
@@ -108,10 +104,10 @@ Result<std::uint64_t> Exchange::receive(std::string_view reply) const
 
 }
 
-Result<ManagedScoreExchangeResult> exchange_scores_of_copy(ApplicationState& state, std::string const& epoch, ScoreDiscipline discipline, ExchangeStart start)
+Result<ManagedScoreExchangeResult> exchange_scores_of_copy(ApplicationState& state, std::string const& epoch, JournalExchange const& journal_exchange, ExchangeStart start)
 {
     auto const gate = TRY(enter(state.managed.exchange_gate));
-    Exchange const exchange(state, epoch, discipline);
+    Exchange const exchange(state, epoch, journal_exchange);
     auto const journal = TRY(exchange.write());
     auto const reply = TRY(exchange.send(journal, start));
     auto const received = TRY(exchange.receive(reply));

@@ -20,4 +20,4 @@ enum class ExchangeStart : std::uint8_t {
 //
 // A service that takes no journals under the copy's grant may still do so with a code, as from an ordinary competition. That is tried
 // only for an exchange that was started by hand; otherwise it is managed_exchange_upgrade_required.
-Result<ManagedScoreExchangeResult> exchange_scores_of_copy(ApplicationState&, std::string const& epoch, ScoreDiscipline, ExchangeStart);
+Result<ManagedScoreExchangeResult> exchange_scores_of_copy(ApplicationState&, std::string const& epoch, JournalExchange const&, ExchangeStart);

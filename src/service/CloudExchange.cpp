@@ -37,7 +37,7 @@ CloudExchangeFailure refusal_of(HttpsReply const& reply)
 
 }
 
-Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& https, std::string_view origin_text, std::string_view token, ScoreDiscipline discipline, std::string_view journal, std::stop_token stop, std::optional<std::uint16_t> stand_in_port)
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& https, std::string_view origin_text, std::string_view token, std::string_view path, std::string_view journal, std::stop_token stop, std::optional<std::uint16_t> stand_in_port)
 {
     auto const origin = HttpsOrigin::parse(origin_text);
     if (!origin || !is_bearer_token(token) || journal.empty() || journal.size() > most_journal_bytes)
@@ -46,7 +46,7 @@ Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const& ht
     HttpsRequest const request {
         .host = std::string(origin->host),
         .port = origin->port,
-        .path = discipline == ScoreDiscipline::Dressage ? "/api/v1/desktop-score-sync/exchange" : "/api/v1/desktop-score-sync/jumping/exchange",
+        .path = std::string(path),
         .is_post = true,
         .bearer_token = token,
         .json = journal,

@@ -1,16 +1,8 @@
 #pragma once
 
-#include "base/Spelling.h"
 #include "platform/Https.h"
 
 // One exchange of a journal with a web service whose address and code an operator has entered.
-
-// Whose journal is exchanged.
-enum class ScoreDiscipline : std::uint8_t {
-    Dressage, // marks
-    Jumping, // protocols
-};
-constexpr std::array<std::string_view, 2> spellings(ScoreDiscipline) { return { "dressage", "jumping" }; }
 
 enum class CloudExchangeFailure : std::uint8_t {
     NotConnected,
@@ -22,5 +14,5 @@ enum class CloudExchangeFailure : std::uint8_t {
 
 constexpr std::size_t most_journal_bytes = 16 << 20;
 
-// Sends this computer's journal and answers that of the service. With a port, a stand-in on this computer takes its place.
-Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const&, std::string_view origin, std::string_view token, ScoreDiscipline, std::string_view journal, std::stop_token, std::optional<std::uint16_t> stand_in_port = {});
+// Sends this computer's journal to a path of the service, and answers what that has. With a port, a stand-in on this computer takes its place.
+Result<std::string, CloudExchangeFailure> exchange_journal(HttpsClient const&, std::string_view origin, std::string_view token, std::string_view path, std::string_view journal, std::stop_token, std::optional<std::uint16_t> stand_in_port = {});

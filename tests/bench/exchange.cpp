@@ -8,6 +8,7 @@
 #include "draw/ProgramStarts.h"
 #include "exchange/LanExchange.h"
 #include "exchange/WebExchange.h"
+#include "service/CloudExchange.h"
 
 namespace {
 
@@ -112,7 +113,7 @@ struct WebWithSameMarks {
 
     std::string exchange(std::string_view own) const
     {
-        return exchange_journal(https, "https://localhost:" + std::to_string(server.port()), "code", ScoreDiscipline::Dressage, own, {}).value();
+        return exchange_journal(https, "https://localhost:" + std::to_string(server.port()), "code", mark_exchange.service_path, own, {}).value();
     }
 };
 

@@ -34,7 +34,7 @@ TEST(ExchangeWithTheService, CarriesBothJournalsAsJson)
             reply.insert_or_assign("accepted", accepted);
             return journal->receive_reply(other, json::write(json::Value(reply)));
         };
-        auto const refusal = is_of_marks ? ErrorCode::score_sync_invalid : ErrorCode::jumping_sync_invalid;
+        auto const refusal = journal->when_invalid;
         EXPECT_EQ(receive(2).error(), refusal);
         EXPECT_EQ(receive(1).value(), 1);
         EXPECT_EQ(receive(0).value(), 0);

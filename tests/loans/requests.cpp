@@ -37,11 +37,11 @@ TEST_F(LoanRequests, SpeakForTheGrantsAccountAlone)
     access.grant.account_id = successor;
     auto const calls = service.calls().size();
     EXPECT_EQ(create_lan_permit(signed_in, access, roster("Кубок"), {}, permit).error(), AccountError::AccessDenied);
-    EXPECT_EQ(exchange_managed_scores(signed_in, access, {}, "{}").error(), ManagedScoreFailure::Denied);
+    EXPECT_EQ(exchange_managed_scores(signed_in, access, mark_exchange, "{}").error(), ManagedScoreFailure::Denied);
     EXPECT_EQ(service.calls().size(), calls + 2); // who is signed in, and nothing else
     access.grant.account_id = account;
     access.grant.channel = Channel::Test;
-    EXPECT_EQ(pair_score_sync(signed_in, access.grant, roster("Кубок"), {}).error(), AccountError::AccessDenied);
+    EXPECT_EQ(pair_score_sync(signed_in, access.grant, roster("Кубок"), mark_exchange).error(), AccountError::AccessDenied);
     access.grant.grant_id = "{" + access.grant.grant_id + "}";
     EXPECT_EQ(create_lan_permit(signed_in, access, roster("Кубок"), {}, permit).error(), AccountError::InvalidInput);
 }
@@ -66,7 +66,7 @@ TEST_F(LoanRequests, InviteWithTheRosterOfTheGrant)
 TEST_F(LoanRequests, PairUntilTheSessionEnds)
 {
     auto const path = "/api/v1/competitions/" + access.grant.competition_id + "/score-sync/jumping/pair";
-    auto const pair = [&] { return pair_score_sync(signed_in, access.grant, roster("Кубок"), ScoreDiscipline::Jumping); };
+    auto const pair = [&] { return pair_score_sync(signed_in, access.grant, roster("Кубок"), protocol_exchange); };
     auto const token = "tvscore_" + std::string(43, 'a');
     answer(path, json::write(ScoreCloudPairReply { token, "2026-09-12T07:00:00Z" }));
     auto const pairing = pair().value();
@@ -82,7 +82,7 @@ TEST_F(LoanRequests, PairUntilTheSessionEnds)
 TEST_F(LoanRequests, AddWhatProvesTheRight)
 {
     answer(path_of("/api/v1/desktop-score-sync/managed/", "/exchange"), "[1]");
-    EXPECT_EQ(exchange_managed_scores(signed_in, access, {}, R"({"operations":[]})").value(), "[1]");
+    EXPECT_EQ(exchange_managed_scores(signed_in, access, mark_exchange, R"({"operations":[]})").value(), "[1]");
     EXPECT_EQ(json::write(said()), R"({"grantRevision":1,"operations":[],"statusKey":")" + any_code + R"("})");
 
     Uuid const program { 1, 2 };

@@ -166,17 +166,17 @@ TEST(CloudExchange, TellsWhetherItIsWorthTryingAgain)
     HttpsServer const server([&](auto const&) { return cases[next++].reply; });
     HttpsClient const https(server.certificate());
     auto const origin = "https://localhost:" + std::to_string(server.port()) + "/";
-    auto const exchange = [&](std::string_view address, std::string_view token, ScoreDiscipline discipline, std::string_view journal) {
-        auto const reply = exchange_journal(https, address, token, discipline, journal, {});
+    auto const exchange = [&](std::string_view address, std::string_view token, std::string_view journal) {
+        auto const reply = exchange_journal(https, address, token, "/journal", journal, {});
         return reply ? std::nullopt : std::optional(reply.error());
     };
     for (auto const& [reply, expected] : cases)
-        EXPECT_EQ(exchange(origin, "code", ScoreDiscipline::Jumping, "{}"), expected) << reply.status << reply.body;
-    EXPECT_EQ(server.requests()[0].path, "/api/v1/desktop-score-sync/jumping/exchange");
+        EXPECT_EQ(exchange(origin, "code", "{}"), expected) << reply.status << reply.body;
+    EXPECT_EQ(server.requests()[0].path, "/journal");
 
-    EXPECT_EQ(exchange("http://localhost", "code", ScoreDiscipline::Dressage, "{}"), CloudExchangeFailure::Rejected);
-    EXPECT_EQ(exchange(origin, "", ScoreDiscipline::Dressage, "{}"), CloudExchangeFailure::Rejected);
-    EXPECT_EQ(exchange(origin, "code", ScoreDiscipline::Dressage, ""), CloudExchangeFailure::Rejected);
+    EXPECT_EQ(exchange("http://localhost", "code", "{}"), CloudExchangeFailure::Rejected);
+    EXPECT_EQ(exchange(origin, "", "{}"), CloudExchangeFailure::Rejected);
+    EXPECT_EQ(exchange(origin, "code", ""), CloudExchangeFailure::Rejected);
     EXPECT_EQ(server.requests().size(), std::size(cases));
-    EXPECT_EQ(exchange("https://localhost:1", "code", ScoreDiscipline::Dressage, "{}"), CloudExchangeFailure::NotConnected);
+    EXPECT_EQ(exchange("https://localhost:1", "code", "{}"), CloudExchangeFailure::NotConnected);
 }
