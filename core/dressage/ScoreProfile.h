@@ -37,7 +37,7 @@ struct ScoreProfile {
     std::uint8_t score_scale { 0 }; // 1: mean scores are given per line of the sheet. 0 and 2: for the whole sheet.
     Decimal max_score; // Of one judge.
     std::span<ScoreElement const> elements; // In the order of the sheet, exercises before collective marks.
-    std::array<std::string_view, 3> sources;
+    std::array<std::string_view, 3> sources; // Papers from which the sheet was taken. None of them is here.
 
     bool operator==(ScoreProfile const&) const;
 };

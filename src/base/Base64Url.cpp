@@ -21,25 +21,6 @@ consteval std::array<std::uint8_t, 256> values_of(std::string_view alphabet)
 constexpr auto url_values = values_of(url_alphabet);
 constexpr auto plain_values = values_of(plain_alphabet);
 
-std::string encode(ByteView bytes, std::string_view alphabet)
-{
-    std::string text;
-    text.reserve((bytes.size() + 2) / 3 * 4);
-    std::uint32_t bits = 0;
-    int bit_count = 0;
-    for (auto byte : bytes) {
-        bits = bits << 8 | byte;
-        bit_count += 8;
-        while (bit_count >= 6) {
-            bit_count -= 6;
-            text += alphabet[bits >> bit_count & 63];
-        }
-    }
-    if (bit_count > 0)
-        text += alphabet[bits << (6 - bit_count) & 63];
-    return text;
-}
-
 std::optional<Bytes> decode(std::string_view text, std::array<std::uint8_t, 256> const& values)
 {
     if (text.size() % 4 == 1)
@@ -68,19 +49,26 @@ std::optional<Bytes> decode(std::string_view text, std::array<std::uint8_t, 256>
 
 std::string encode_base64url(ByteView bytes)
 {
-    return encode(bytes, url_alphabet);
+    std::string text;
+    text.reserve((bytes.size() + 2) / 3 * 4);
+    std::uint32_t bits = 0;
+    int bit_count = 0;
+    for (auto byte : bytes) {
+        bits = bits << 8 | byte;
+        bit_count += 8;
+        while (bit_count >= 6) {
+            bit_count -= 6;
+            text += url_alphabet[bits >> bit_count & 63];
+        }
+    }
+    if (bit_count > 0)
+        text += url_alphabet[bits << (6 - bit_count) & 63];
+    return text;
 }
 
 std::optional<Bytes> decode_base64url(std::string_view text)
 {
     return decode(text, url_values);
-}
-
-std::string encode_base64(ByteView bytes)
-{
-    auto text = encode(bytes, plain_alphabet);
-    text.append((4 - text.size() % 4) % 4, '=');
-    return text;
 }
 
 std::optional<Bytes> decode_base64(std::string_view text)

@@ -12,5 +12,4 @@ std::string encode_base64url(ByteView);
 std::optional<Bytes> decode_base64url(std::string_view);
 
 // The ordinary alphabet with padding, as pages send files.
-std::string encode_base64(ByteView);
 std::optional<Bytes> decode_base64(std::string_view);

@@ -218,7 +218,7 @@ Result<std::optional<OutdatedLanPermit>> find_outdated_lan_permit(ManagedStorage
 Result<Bytes32> read_lan_public_key(ManagedStorage const& storage, Channel channel)
 {
     return storage.store.update([&](Authorization& authorization) -> Result<Bytes32> {
-        SigningKey const key { authorization.secret.derive("trevalon.offline-workspace.lan-signing-seed:1", { name_of(channel) }) };
-        return TRY_OR(key.public_key(), unavailable);
+        auto const seed = authorization.secret.derive("trevalon.offline-workspace.lan-signing-seed:1", { name_of(channel) });
+        return TRY_OR(signing_public_key(seed), unavailable);
     });
 }

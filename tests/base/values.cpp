@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "base/Base64Url.h"
 #include "base/Result.h"
 #include "base/Uuid.h"
+#include "support/Base64.h"
 
 TEST(Uuid, ReadsHexadecimalDigitsWithHyphensAnywhere)
 {

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "base/Base64Url.h"
 #include "platform/Files.h"
 #include "results/Results.h"
+#include "support/Base64.h"
 #include "support/RosterMaker.h"
 #include "support/TestProgram.h"
 #include "workspace/SavedFiles.h"

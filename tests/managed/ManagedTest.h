@@ -72,5 +72,5 @@ protected:
     TestClock clock;
     SigningKey key { { 7 } };
     WorkspaceDatabases databases;
-    ManagedStorage storage { AuthorizationStore(home.path / "data/managed-workspaces"), databases, accept_organiser(key.public_key().value()) };
+    ManagedStorage storage { AuthorizationStore(home.path / "data/managed-workspaces"), databases, accept_organiser(key.public_key()) };
 };

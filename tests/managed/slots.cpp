@@ -161,7 +161,7 @@ TEST_F(ManagedSlots, AreMadeOnlyOfWhatTheOrganiserHasIssuedForThisComputer)
 
     // The service signs with a new key: the old copies are of no use, and in nobody's way.
     SigningKey const next_key { { 8 } };
-    storage.gates = accept_organiser(next_key.public_key().value());
+    storage.gates = accept_organiser(next_key.public_key());
     auto const renewed = sign_document(next_key, grant_for("Кубок", issued.package_text));
     EXPECT_TRUE(install_managed_slot(storage, {}, { renewed, issued.package_text, issued.transfer_code }, any_code, code));
 

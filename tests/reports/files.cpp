@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "base/Base64Url.h"
 #include "reports/ReportFiles.h"
+#include "support/Base64.h"
 
 using namespace std::string_literals;
 

@@ -1,7 +1,10 @@
 #include "support/OrganiserKey.h"
 
+#include <openssl/evp.h>
+
 #include "base/Base64Url.h"
 #include "platform/Random.h"
+#include "platform/Signature.h"
 
 template<>
 struct json::Type<Handoff> {
@@ -73,9 +76,28 @@ constexpr json::Field permit_fields[] {
     json::field<&LanPermit::role>("role"),
 };
 
-SignedOfflineDocument sign(SigningKey const& key, std::string const& text)
+using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+using Context = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
+
+SignedOfflineDocument sign(SigningKey const& owner, std::string const& text)
 {
-    return { encode_base64url(bytes_of(text)), encode_base64url(key.sign(bytes_of(text)).value()) };
+    auto const payload = bytes_of(text);
+    Key const key { EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, owner.seed.data(), owner.seed.size()), EVP_PKEY_free };
+    Context const context { EVP_MD_CTX_new(), EVP_MD_CTX_free };
+    std::array<std::uint8_t, 64> signature {};
+    auto size = signature.size();
+    if (EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) != 1
+        || EVP_DigestSign(context.get(), signature.data(), &size, payload.data(), payload.size()) != 1)
+        std::abort();
+    return { encode_base64url(payload), encode_base64url(signature) };
+}
+
+bool is_signed_by(Bytes32 const& public_key, ByteView message, ByteView signature)
+{
+    Key const key { EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, public_key.data(), public_key.size()), EVP_PKEY_free };
+    Context const context { EVP_MD_CTX_new(), EVP_MD_CTX_free };
+    return EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1
+        && EVP_DigestVerify(context.get(), signature.data(), signature.size(), message.data(), message.size()) == 1;
 }
 
 Channel channel_of(LanPermit const& permit) { return permit.grant.channel; }
@@ -161,6 +183,11 @@ json::Table const json::TableOf<IssuedHandoff>::fields { "IssuedHandoff", json::
 json::Table const json::TableOf<IssuedLanPermit>::fields { "IssuedLanPermit", json::closed, issued_permit_fields };
 json::Table const RenewedGrant::fields { "RenewedGrant", json::closed, renewed_fields };
 json::Table const GrantState::fields { "GrantState", json::closed, state_fields };
+
+Bytes32 SigningKey::public_key() const
+{
+    return signing_public_key(seed).value();
+}
 
 SignedOfflineDocument sign_document(SigningKey const& key, OfflineGrant const& grant)
 {

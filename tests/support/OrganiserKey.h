@@ -1,12 +1,17 @@
 #pragma once
 
 #include "managed/OrganiserGates.h"
-#include "platform/Signature.h"
 
 // An organiser who has given a program his key, and told it how to ask for a competition on loan.
 //
 // His documents are JSON objects under an Ed25519 signature, payload and signature in base64url. Each kind has keys of its own, so
 // that none passes for another.
+
+struct SigningKey {
+    Bytes32 seed;
+
+    Bytes32 public_key() const;
+};
 
 SignedOfflineDocument sign_document(SigningKey const&, OfflineGrant const&);
 SignedOfflineDocument sign_document(SigningKey const&, StatusReceipt const&);

@@ -33,14 +33,14 @@ StandInOrganiser::StandInOrganiser(StandInService& service)
 Surroundings StandInOrganiser::surroundings() const
 {
     auto surroundings = m_service.surroundings();
-    surroundings.organiser = accept_organiser(m_key.public_key().value());
+    surroundings.organiser = accept_organiser(m_key.public_key());
     return surroundings;
 }
 
 std::vector<std::string> StandInOrganiser::host_options() const
 {
     auto const& server = m_service.server();
-    return { "--web-service", std::to_string(server.port()), "--certificate-authority", server.certificate(), "--organiser-key", to_hex(m_key.public_key().value()) };
+    return { "--web-service", std::to_string(server.port()), "--certificate-authority", server.certificate(), "--organiser-key", to_hex(m_key.public_key()) };
 }
 
 void StandInOrganiser::lend(DesktopRoster const& roster)
@@ -202,7 +202,7 @@ StandInService::Reply StandInOrganiser::renew_permit(Request const& request, std
 {
     auto const body = json::read<LanPermitBody>(request.body).value();
     auto const* copy = find_working(grant_id, body.status_key);
-    if (!copy || !copy->lan_role || !accept_organiser(m_key.public_key().value()).verify_lan_permit(copy->grant.channel, body.lan_permit))
+    if (!copy || !copy->lan_role || !accept_organiser(m_key.public_key()).verify_lan_permit(copy->grant.channel, body.lan_permit))
         return { 403 };
     return { 200, json::write(ManagedLanPermitReply { permit_for(*copy) }) };
 }

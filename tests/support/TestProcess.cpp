@@ -6,7 +6,7 @@
 
 #include <fmt/format.h>
 
-#include "base/Base64Url.h"
+#include "support/Base64.h"
 #include "support/TestProgram.h"
 
 TestProcess::TestProcess(std::filesystem::path const& data_folder, std::vector<std::string> words, std::vector<std::string> const& options)
