@@ -46,11 +46,6 @@ Result<bool> has_draw_lan_claim(ProgramScope const& scope, std::string const& ep
         { scope.package_digest, epoch_id }, &Row::column_flag));
 }
 
-DatabaseResult<bool> is_draw_lan_claimed(Connection& connection)
-{
-    return query_one_row(connection, "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator)", {}, &Row::column_flag);
-}
-
 DatabaseResult<> retire_draw_lan_coordinator_epoch(Connection& connection, std::string const& epoch_id)
 {
     return end_claim(connection, epoch_id);

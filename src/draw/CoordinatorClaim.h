@@ -16,7 +16,6 @@ Result<FileLock> lock_draw_lan_coordinator_file(Connection&);
 // Puts this run in the place of earlier ones. It lasts for as long as the lock is held: draw_lan_busy while another does.
 Result<FileLock> claim_draw_lan_coordinator(OpenCompetition&, std::string const& epoch_id);
 Result<bool> has_draw_lan_claim(ProgramScope const&, std::string const& epoch_id);
-DatabaseResult<bool> is_draw_lan_claimed(Connection&); // by whichever run
 
 // Ends the claim of this run, if it still has it, or that of any. Whoever coordinates under it can't confirm anything any
 // more.
