@@ -30,14 +30,66 @@ Result<DrawAdmission> permit_of_copy(ScopedCall const& call)
     return admit_by_permit(std::move(*enrollment));
 }
 
+// How a command fails. Where the reason are orders of another coordinator, the operator may decide that they go: the command does
+// what it was asked for when it comes again with `replaceOrders`.
+struct DrawLanRefusal {
+    ErrorCode code;
+    std::string message;
+    bool replace_orders { false };
+
+    DrawLanRefusal(WorkspaceError error)
+        : code(error.code)
+        , message(std::move(error.message))
+    {
+    }
+
+    static DrawLanRefusal of_another_coordinator(WorkspaceError error)
+    {
+        DrawLanRefusal refusal(std::move(error));
+        refusal.replace_orders = true;
+        return refusal;
+    }
+
+    static json::Table const fields;
+};
+
+constexpr json::Field refusal_fields[] {
+    json::field<&DrawLanRefusal::code>("code"),
+    json::field<&DrawLanRefusal::message>("message"),
+    json::field<&DrawLanRefusal::replace_orders>("replaceOrders").left_out(),
+};
+json::Table const DrawLanRefusal::fields { "DrawLanRefusal", json::closed, refusal_fields };
+
+// Orders of a line belong to the whole roster. The own line is no other, or the rightful coordinator could not start again.
+Result<bool> follows_another_coordinator(DesktopDrawSession::Hold const& session, OpenCompetition& own, Ipv4Endpoint const& own_address)
+{
+    auto const followed = session.draw_news()->followed_coordinator();
+    auto const own_line = TRY(read_draw_lan_line(own.database, TRY(own.package_digest())));
+    return (followed && *followed != own_address) || TRY(has_orders_of_other_lines(own, own_line));
+}
+
 template<auto find_admission>
-Result<DrawLanEndpoint> start_draw_lan(ScopedCall& call, std::string const& address)
+Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::string const& address, std::optional<bool> replace_orders)
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
     auto admission = TRY(find_admission(call));
-    auto const session = TRY(call.state.session.hold());
+    auto session = TRY(call.state.session.hold());
     auto const database = TRY(locate_coordinated_workspace(call.database_path(), DrawLanMode::Normal));
-    return call.state.session.draw_coordinator.start({ call.state.databases, database, *session }, endpoint, DrawLanMode::Normal, {}, std::move(admission));
+    CompetitionHandle const competition { call.state.databases, database, *session };
+    auto& coordinator = call.state.session.draw_coordinator;
+    if (!replace_orders.value_or(false) && !coordinator.endpoint()) {
+        auto own = TRY(competition.open_step());
+        TRY(check_draw_lan_start(own, DrawLanMode::Normal));
+        if (TRY(follows_another_coordinator(session, own, endpoint)))
+            return fail(DrawLanRefusal::of_another_coordinator(draw_lan_conflict("Этот компьютер получает старты от другого координатора. Координатор стартов должен быть один.")));
+    }
+    auto started = TRY(coordinator.start(competition, endpoint, DrawLanMode::Normal, {}, std::move(admission)));
+    if (replace_orders.value_or(false)) {
+        session.renew_draw_clients();
+        auto own = TRY(competition.open_step());
+        TRY(forget_orders_of_other_lines(own, TRY(read_draw_lan_line(own.database, TRY(own.package_digest())))));
+    }
+    return started;
 }
 
 template<typename Context>
@@ -94,23 +146,57 @@ Result<LanDrawResponse> release_draw_lan(ScopedCall& call, std::string const& ad
     });
 }
 
+// The line to which this computer is bound, as the coordinator with a reserve or as the reserve.
+Result<std::optional<std::string>> read_bound_line(SessionCall& call)
+{
+    auto reserve = TRY(read_draw_lan_failover(call.competition));
+    if (!reserve && TRY(has_reserve_copy(call.database_path()))) {
+        auto copy = TRY(call.state.databases.borrow(TRY(locate_reserve_copy(call.database_path()))));
+        OpenCompetition in_copy { copy, *call.session };
+        reserve = TRY(read_draw_lan_failover(in_copy));
+    }
+    return reserve ? std::optional(reserve->proof.coordinator_id) : std::nullopt;
+}
+
+// What becomes of the orders that this computer has of another line than the coordinator: those that its own role does not count go
+// by themselves, others when the operator agrees. A coordinator that has confirmed nothing is known by the line that it refused.
+Result<OtherLines, DrawLanRefusal> decide_on_other_lines(SessionCall& call, std::optional<LanDrawSnapshot> const& confirmed, std::optional<std::string> const& refused_line, bool may_replace)
+{
+    bool const has_others = confirmed ? TRY(has_orders_of_other_lines(call.competition, confirmed->cursor.coordinator_id)) : refused_line.has_value();
+    if (!has_others)
+        return OtherLines::Keep;
+    auto const bound_line = TRY(read_bound_line(call));
+    bool const they_count = !bound_line || (confirmed ? bound_line != confirmed->cursor.coordinator_id : bound_line == refused_line);
+    if (they_count && !may_replace)
+        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict));
+    return OtherLines::Forget;
+}
+
 // Nothing when neither the coordinator nor this computer has a confirmed order of the program.
 template<auto find_admission>
-Result<std::optional<DesktopDrawLanConfirmed>> poll_draw_lan_confirmed(ScopedCall& call, WorkspaceEpoch const& epoch, std::string const& address, std::string const& code, std::string const& program_id)
+Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_confirmed(ScopedCall& call, WorkspaceEpoch const& epoch, std::string const& address, std::string const& code, std::string const& program_id, std::optional<bool> replace_orders)
 {
     DrawLanPartner coordinator { .address = TRY(parse_draw_lan_address(address)), .code = code };
     coordinator.admission = TRY(find_admission(call));
     std::shared_ptr<DrawLanClient> client;
-    DrawLanRequest::PullConfirmed request { .program_id = program_id };
+    std::optional<LanDrawCursor> known;
     {
         auto session = TRY(SessionCall::open(call.state, std::move(call.scope)));
         coordinator.competition_key = session.competition.key;
         coordinator.package_digest = TRY(session.competition.package_digest());
-        if (auto known = TRY(load_confirmed_snapshot(session.competition, program_id)))
-            request.known = std::move(known->cursor);
+        if (auto snapshot = TRY(load_confirmed_snapshot(session.competition, program_id)))
+            known = std::move(snapshot->cursor);
         client = session.session.draw_news();
     }
-    auto const response = TRY(client->send(coordinator, { std::move(request) }));
+    auto const ask = [&](std::optional<LanDrawCursor> cursor) { return client->send(coordinator, { DrawLanRequest::PullConfirmed { program_id, std::move(cursor) } }); };
+    auto response = ask(known);
+    // Whoever does not know the order may be another coordinator. What he has confirmed himself tells.
+    std::optional<std::string> refused_line;
+    if (known && !response && response.error().code == ErrorCode::draw_lan_conflict) {
+        refused_line = known->coordinator_id;
+        response = ask({});
+    }
+    auto const answer = TRY(std::move(response));
 
     // Only for the competition that asked.
     auto scope = TRY_OR(call.state.scopes.claim_command_scope(epoch.text), ErrorCode::draw_locked);
@@ -118,14 +204,19 @@ Result<std::optional<DesktopDrawLanConfirmed>> poll_draw_lan_confirmed(ScopedCal
     if (session.session.draw_news() != client)
         return fail(ErrorCode::draw_locked);
     TRY(coordinator.admission.check(LanMode::peer));
-    auto const* confirmed = std::get_if<LanDrawResponse::ConfirmedSnapshot>(&response.kind);
+    auto const* confirmed = std::get_if<LanDrawResponse::ConfirmedSnapshot>(&answer.kind);
     if (!confirmed || (confirmed->snapshot && confirmed->snapshot->program_id != program_id))
         return fail(ErrorCode::draw_lan_conflict);
-    auto stored = confirmed->snapshot;
-    if (stored)
-        TRY(store_confirmed_snapshot(session.competition, *stored));
-    else
-        stored = TRY(load_confirmed_snapshot(session.competition, program_id));
+
+    auto const& snapshot = confirmed->snapshot;
+    auto const other_lines = TRY(decide_on_other_lines(session, snapshot, refused_line, replace_orders.value_or(false)));
+    if (snapshot) {
+        TRY(store_confirmed_snapshot(session.competition, *snapshot, other_lines));
+        return to_confirmed_list(*snapshot);
+    }
+    if (other_lines == OtherLines::Forget)
+        TRY(forget_orders_of_other_lines(session.competition, {}));
+    auto stored = TRY(load_confirmed_snapshot(session.competition, program_id));
     return stored ? std::optional(to_confirmed_list(std::move(*stored))) : std::nullopt;
 }
 
@@ -135,22 +226,22 @@ Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(SessionCall
 }
 
 constexpr Command coordination_commands[] {
-    command<start_draw_lan<nothing_more>>("start_desktop_draw_lan", { "address" }),
+    command<start_draw_lan<nothing_more>>("start_desktop_draw_lan", { "address", "replaceOrders" }),
     command<stop_draw_lan<ScopedCall>>("stop_desktop_draw_lan"),
     command<get_draw_lan_status<ScopedCall>>("get_desktop_draw_lan_status"),
     command<preview_draw_lan<nothing_more>>("preview_desktop_draw_lan", { "address", "code", "programId", "revision" }),
     command<confirm_draw_lan<nothing_more>>("confirm_desktop_draw_lan", { "address", "code", "programId", "revision", "leaseId", "reason" }),
     command<release_draw_lan<nothing_more>>("release_desktop_draw_lan", { "address", "code", "programId", "leaseId" }),
-    command<poll_draw_lan_confirmed<nothing_more>>("poll_desktop_draw_lan_confirmed", { "address", "code", "programId" }),
+    command<poll_draw_lan_confirmed<nothing_more>>("poll_desktop_draw_lan_confirmed", { "address", "code", "programId", "replaceOrders" }),
     command<list_draw_lan_confirmed>("list_desktop_draw_lan_confirmed"),
 
-    command<start_draw_lan<permit_of_copy>>("start_managed_draw_lan", { "address" }, ManagedAccess::Work),
+    command<start_draw_lan<permit_of_copy>>("start_managed_draw_lan", { "address", "replaceOrders" }, ManagedAccess::Work),
     command<stop_draw_lan<WorkspaceCall>>("stop_managed_draw_lan", ManagedAccess::Work),
     command<get_draw_lan_status<WorkspaceCall>>("get_managed_draw_lan_status", ManagedAccess::Work),
     command<preview_draw_lan<permit_of_copy>>("preview_managed_draw_lan", { "address", "code", "programId", "revision" }, ManagedAccess::Work),
     command<confirm_draw_lan<permit_of_copy>>("confirm_managed_draw_lan", { "address", "code", "programId", "revision", "leaseId", "reason" }, ManagedAccess::Work),
     command<release_draw_lan<permit_of_copy>>("release_managed_draw_lan", { "address", "code", "programId", "leaseId" }, ManagedAccess::Work),
-    command<poll_draw_lan_confirmed<permit_of_copy>>("poll_managed_draw_lan_confirmed", { "address", "code", "programId" }, ManagedAccess::Work),
+    command<poll_draw_lan_confirmed<permit_of_copy>>("poll_managed_draw_lan_confirmed", { "address", "code", "programId", "replaceOrders" }, ManagedAccess::Work),
     command<list_draw_lan_confirmed>("list_managed_draw_lan_confirmed", ManagedAccess::Work),
 };
 

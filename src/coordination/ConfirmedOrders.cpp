@@ -122,15 +122,31 @@ static bool comes_from_roster(DesktopRoster const& roster, LanDrawSnapshot const
     return preview && preview->proposal == proposal && preview->list == list && preview->token == cursor.token;
 }
 
-Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot const& snapshot)
+Result<bool> has_orders_of_other_lines(OpenCompetition& competition, std::optional<std::string> const& line_id)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    return TRY(query_one_row(competition.database,
+        "SELECT EXISTS(SELECT 1 FROM local_draw_lan_confirmed WHERE workspace_id = 1 AND package_digest = ?1 AND coordinator_id IS NOT ?2)",
+        { package_digest, line_id }, &Row::column_flag));
+}
+
+Result<> forget_orders_of_other_lines(OpenCompetition& competition, std::optional<std::string> const& line_id)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(execute_statement_with_params(competition.database,
+        "DELETE FROM local_draw_lan_confirmed WHERE workspace_id = 1 AND package_digest = ?1 AND coordinator_id IS NOT ?2", { package_digest, line_id }));
+    return {};
+}
+
+Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot const& snapshot, OtherLines other_lines)
 {
     WithoutWaitingForTheDisk const hurry(competition.database); // the coordinator has the order too
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(competition.find_program(snapshot.program_id, ErrorCode::draw_program_invalid));
     auto const& [line_id, revision, token] = snapshot.cursor;
-    if (TRY(query_optional_row(competition.database,
-            "SELECT 1 FROM local_draw_lan_confirmed WHERE workspace_id = 1 AND package_digest = ?1 AND coordinator_id <> ?2",
-            { scope.package_digest, line_id }, &Row::column_flag)))
+    if (other_lines == OtherLines::Forget)
+        TRY(forget_orders_of_other_lines(competition, line_id));
+    else if (TRY(has_orders_of_other_lines(competition, line_id)))
         return fail(ErrorCode::draw_lan_conflict);
     auto const stored = TRY(load_confirmed_snapshot(competition, scope.program.id));
     if (stored == snapshot)

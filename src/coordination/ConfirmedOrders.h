@@ -30,9 +30,19 @@ Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition&, st
 
 // The follower's side.
 
+// What becomes of the orders that this computer has of other lines, of whatever programs.
+enum class OtherLines {
+    Keep, // and nothing is taken from this one
+    Forget,
+};
+
 // Keeps an order in a transaction of its own, once it has been made again from the roster and is the same.
-// draw_lan_conflict when it is not, when it is of another line, or when this computer has a later one.
-Result<> store_confirmed_snapshot(OpenCompetition&, LanDrawSnapshot const&);
+// draw_lan_conflict when it is not, when this computer has a later one, or has orders of another line that are to be kept.
+Result<> store_confirmed_snapshot(OpenCompetition&, LanDrawSnapshot const&, OtherLines = OtherLines::Keep);
+
+// Any line is another than none.
+Result<bool> has_orders_of_other_lines(OpenCompetition&, std::optional<std::string> const& line_id);
+Result<> forget_orders_of_other_lines(OpenCompetition&, std::optional<std::string> const& line_id);
 
 Result<std::optional<LanDrawSnapshot>> load_confirmed_snapshot(OpenCompetition&, std::string_view program_id);
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition&);

@@ -53,7 +53,18 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
         return fail(ErrorCode::draw_locked);
     if (!reply)
         return fail(reply.error() == LanError(LanRefusal::unauthenticated) ? not_admitted() : draw_lan_unanswered());
+    {
+        std::lock_guard const last_answer_lock(m_last_answer_mutex);
+        m_last_answer = { partner.address, std::chrono::steady_clock::now() };
+    }
     if (auto* rejected = std::get_if<DrawLanRejection>(&reply->status))
         return fail(std::move(rejected->error));
     return std::move(std::get<DrawLanAnswer>(reply->status).response);
+}
+
+std::optional<Ipv4Endpoint> DrawLanClient::followed_coordinator() const
+{
+    std::lock_guard const lock(m_last_answer_mutex);
+    bool const is_recent = m_last_answer && std::chrono::steady_clock::now() - m_last_answer->time < std::chrono::seconds(10);
+    return is_recent ? std::optional(m_last_answer->from) : std::nullopt;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <mutex>
 #include <stop_token>
 
@@ -33,10 +34,20 @@ public:
     // what it was asked for, and the same request must be sent again. Without the right to ask, that refusal.
     Result<LanDrawResponse> send(DrawLanPartner const&, DrawLanRequest const&);
 
+    // The coordinator that has answered last, with whatever, unless that was more than ten seconds ago: this computer follows it.
+    std::optional<Ipv4Endpoint> followed_coordinator() const;
+
     // For good. Breaks off a request that is under way.
     void close() { m_stop.request_stop(); }
 
 private:
+    struct Answer {
+        Ipv4Endpoint from;
+        std::chrono::steady_clock::time_point time;
+    };
+
     std::mutex m_exchange;
     std::stop_source m_stop;
+    mutable std::mutex m_last_answer_mutex;
+    std::optional<Answer> m_last_answer;
 };

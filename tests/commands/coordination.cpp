@@ -39,6 +39,69 @@ TEST(CoordinationCommands, LeadFromADrawToTheSameListEverywhere)
     EXPECT_EQ(station.call<std::vector<DesktopDrawLanConfirmed>>("list_desktop_draw_lan_confirmed").size(), 1);
 }
 
+namespace {
+
+// "done", the code of the refusal, or "asks" where the operator may decide that the orders of another coordinator go.
+std::string try_call(TestClient& page, std::string const& name, TestClient::Arguments arguments, bool replace = false)
+{
+    if (replace)
+        arguments.emplace("replaceOrders", true);
+    auto const answer = page.start(name, std::move(arguments)).get();
+    if (answer.ok)
+        return "done";
+    auto const refusal = json::parse(answer.json).value();
+    auto const code = text_at(refusal, "code");
+    return answer.json.find("\"replaceOrders\":true") == std::string::npos ? code : "asks";
+}
+
+}
+
+// On the day before, somebody has started a coordinator on a station.
+TEST(CoordinationCommands, LeaveAWrongCoordinatorWhenTheOperatorAgrees)
+{
+    OfficeNetwork const network;
+    TestProgram office;
+    TestProgram wrong;
+    TestProgram station;
+    for (auto* page : { &office, &wrong, &station })
+        Secretary { *page }.open_competition();
+    auto const received = [&] { return station.call<std::vector<DesktopDrawLanConfirmed>>("list_desktop_draw_lan_confirmed").size(); };
+    TestClient::Arguments const office_address { { "address", "10.0.0.1" } };
+    TestClient::Arguments const wrong_address { { "address", "10.0.0.2" } };
+    TestClient::Arguments const station_address { { "address", "10.0.0.3" } };
+
+    auto const by_mistake = wrong.call<DrawLanEndpoint>("start_desktop_draw_lan", wrong_address);
+    EXPECT_EQ(Secretary { station }.confirm(by_mistake, 'a'), 1);
+    wrong.call("poll_desktop_draw_lan_confirmed", at(by_mistake));
+    wrong.call("stop_desktop_draw_lan");
+    EXPECT_EQ(try_call(wrong, "start_desktop_draw_lan", wrong_address), "done") << "it has only orders of its own";
+    wrong.call("stop_desktop_draw_lan");
+
+    // The right one has confirmed nothing yet.
+    auto coordinator = office.call<DrawLanEndpoint>("start_desktop_draw_lan", office_address);
+    EXPECT_EQ(try_call(station, "poll_desktop_draw_lan_confirmed", at(coordinator)), "asks");
+    EXPECT_EQ(received(), 1);
+    EXPECT_EQ(try_call(station, "poll_desktop_draw_lan_confirmed", at(coordinator), true), "done");
+    EXPECT_EQ(received(), 0);
+    EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "asks") << "it follows a coordinator without orders";
+
+    // Or it has.
+    EXPECT_EQ(Secretary { station }.confirm(coordinator, 'b'), 1);
+    EXPECT_EQ(try_call(wrong, "poll_desktop_draw_lan_confirmed", at(coordinator)), "asks");
+    EXPECT_EQ(try_call(wrong, "poll_desktop_draw_lan_confirmed", at(coordinator), true), "done");
+    EXPECT_EQ(try_call(wrong, "poll_desktop_draw_lan_confirmed", at(coordinator)), "done");
+    office.call("stop_desktop_draw_lan");
+    for (auto* page : { &wrong, &station })
+        EXPECT_EQ(try_call(*page, "start_desktop_draw_lan", wrong_address), "asks");
+
+    // The operator wants another coordinator after all.
+    EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address, true), "done");
+    EXPECT_EQ(received(), 0);
+    EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "draw_lan_busy");
+    station.call("stop_desktop_draw_lan");
+    EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "done");
+}
+
 // The coordinator's computer answers the connection and nothing else.
 TEST(CoordinationCommands, EndWithTheCompetitionAndHoldUpNobody)
 {

@@ -58,8 +58,8 @@ export interface Commands {
     open_desktop_score_sync_folder: { args: Record<string, never>; answer: null };
     open_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedWorkspaceOpening };
     open_workspace_slot: { args: { slotId: string; transferCode: string }; answer: WorkspaceSlotOpening };
-    poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string }; answer: DrawLanConfirmed | null };
-    poll_managed_draw_lan_confirmed: { args: { address: string; code: string; programId: string }; answer: DrawLanConfirmed | null };
+    poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string; replaceOrders?: boolean | null }; answer: DrawLanConfirmed | null };
+    poll_managed_draw_lan_confirmed: { args: { address: string; code: string; programId: string; replaceOrders?: boolean | null }; answer: DrawLanConfirmed | null };
     prepare_desktop_draw_lan_reserve: { args: Uint8Array; answer: DrawLanFailoverState };
     prepare_desktop_report: { args: { selection: ReportSelection }; answer: ReportPreview };
     prepare_managed_roster_update: { args: Record<string, never>; answer: RosterUpdatePreview };
@@ -98,14 +98,14 @@ export interface Commands {
     save_desktop_report_xlsx: { args: { selection: ReportSelection; token: string; bytesBase64: string }; answer: SavedFileLocation };
     save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
     save_managed_workspace_backup: { args: Record<string, never>; answer: SavedFileLocation };
-    start_desktop_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
+    start_desktop_draw_lan: { args: { address: string; replaceOrders?: boolean | null }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
     start_desktop_jumping_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
     start_desktop_score_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_score_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
-    start_managed_draw_lan: { args: { address: string }; answer: DrawLanEndpoint };
+    start_managed_draw_lan: { args: { address: string; replaceOrders?: boolean | null }; answer: DrawLanEndpoint };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
     stop_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
