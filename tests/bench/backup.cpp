@@ -2,7 +2,7 @@
 
 #include "backup/DesktopBackup.h"
 #include "coordination/ConfirmedOrders.h"
-#include "reserve/ReserveFiles.h"
+#include "reserve/ReserveSteps.h"
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
@@ -57,9 +57,11 @@ void install_reserve(benchmark::State& state)
     LargeWorkspace workspace;
     (void)ensure_draw_lan_line(workspace.competition);
     auto const file = workspace.save();
+    WorkspaceDatabases databases;
+    DrawLanCoordinator coordinator;
     for (auto _ : state) {
         TemporaryFolder folder;
-        if (!prepare_reserve(workspace.competition, folder.path / "workspace.sqlite3", file))
+        if (!prepare_reserve({ workspace.competition, workspace.open, folder.path / "workspace.sqlite3", databases, coordinator }, file))
             state.SkipWithError("there is no reserve");
     }
 }
