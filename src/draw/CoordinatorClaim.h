@@ -8,7 +8,8 @@
 // computer has previewed a change of a program there, the program is leased to it for up to five minutes, until it confirms
 // the change or lets go. No lease outlives the claim under which it was given.
 //
-// Nobody else writes or reads the claim and its leases. The functions that get a ProgramScope belong into a transaction.
+// Nobody else knows what the claim and its leases say; whoever copies or compares whole workspaces goes by what their tables are
+// (database/WorkspaceTables.h). The functions that get a ProgramScope belong into a transaction.
 
 // Keeps every other coordinator away from the connection's database. draw_lan_busy when one is running.
 Result<FileLock> lock_draw_lan_coordinator_file(Connection&);

@@ -25,7 +25,7 @@ Result<DrawLanFailoverState> read_failover_state(ReserveDesk const&);
 // Makes this computer the reserve, with the coordinator's ordinary backup.
 Result<> prepare_reserve(ReserveDesk const&, ByteView backup);
 
-// On the reserve: saves the journal, for a third computer.
+// On the reserve, also while it runs: saves the journal, for a third computer.
 Result<SavedFileLocation> save_reserve_journal(ReserveDesk const&);
 // On that computer: takes the place of a reserve that is lost together with the coordinator.
 Result<> restore_reserve(ReserveDesk const&, ByteView journal);
