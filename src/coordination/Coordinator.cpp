@@ -160,10 +160,13 @@ Result<> Run::serve(std::stop_token const& stop)
 {
     std::stop_callback const interruption(stop, [&] { break_off(); });
     // Whoever breaks off or cannot prove himself is not told why, and nobody here is either.
-    serve_lan_callers(*m_listener, [this](Socket caller) {
-        (void)serve_draw_request_as_host(
-            std::move(caller), m_pairing_key, m_package_digest, [this](ByteView request) { return reply_to(request); }, m_admission);
-    });
+    serve_lan_callers(
+        *m_listener,
+        [this](Socket caller) { return LanSession::open(std::move(caller), LanMode::host, m_admission.hello, m_pairing_key, m_package_digest); },
+        [this](LanSession session) {
+            (void)serve_draw_request_as_host(
+                std::move(session), [this](ByteView request) { return reply_to(request); }, m_admission);
+        });
     m_listener.reset();
 
     auto const lock = TRY(m_answering.lock());

@@ -7,6 +7,9 @@
 
 using namespace std::chrono_literals;
 
+// On the session of two computers that have proven themselves.
+static Result<void, LanError> exchange_in(LanSession, LanMode, JournalExchange const&, CompetitionHandle const&, std::function<void(std::uint64_t)> const& on_received);
+
 namespace {
 
 constexpr std::chrono::milliseconds pause_between_exchanges = 1200ms;
@@ -35,12 +38,20 @@ bool is_disconnection(LanError const& error)
     return failure && (*failure == SocketError::ended || *failure == SocketError::disconnected);
 }
 
+// A host that has long heard nothing waits for its peers again.
+bool is_connected(DesktopScoreLanStatus const& status)
+{
+    return status.state == DesktopScoreLanState::Connected
+        && (status.mode == LanMode::peer || utc_milliseconds() - *status.last_successful_at <= longest_silence);
+}
+
 // From one start to its stop. The status belongs to the exchange that started it.
 class Run {
 public:
-    Run(JournalExchange const& journal, CompetitionHandle competition, JobStatus<DesktopScoreLanStatus>& status)
+    Run(JournalExchange const& journal, CompetitionHandle competition, Bytes32 const& package_digest, JobStatus<DesktopScoreLanStatus>& status)
         : m_journal(journal)
         , m_competition(std::move(competition))
+        , m_package_digest(package_digest)
         , m_status(status)
     {
     }
@@ -51,11 +62,14 @@ public:
     void be_peer_of(Ipv4Endpoint const& host, std::stop_token const&);
 
 private:
-    Result<void, LanError> exchange_with(Socket, LanMode, std::stop_token const&);
+    Result<LanSession, LanError> greet(Socket, std::stop_token const&);
+    void count_received(std::uint64_t added);
+    Result<void, LanError> show_end(Result<void, LanError>, std::stop_token const&);
     void show_failure(std::string message, std::stop_token const&);
 
     JournalExchange const& m_journal;
     CompetitionHandle m_competition;
+    Bytes32 m_package_digest;
     JobStatus<DesktopScoreLanStatus>& m_status;
     std::stop_source m_stop_listening;
     std::optional<Listener> m_listener;
@@ -72,7 +86,11 @@ void Run::be_host(std::stop_token const& stop)
 {
     std::stop_callback const interruption(stop, [&] { m_stop_listening.request_stop(); });
     do {
-        serve_lan_callers(*m_listener, [&](Socket peer) { (void)exchange_with(std::move(peer), LanMode::host, stop); });
+        serve_lan_callers(
+            *m_listener, [&](Socket caller) { return greet(std::move(caller), stop); },
+            [&](LanSession session) {
+                (void)show_end(exchange_in(std::move(session), LanMode::host, m_journal, m_competition, [&](auto added) { count_received(added); }), stop);
+            });
         show_failure("Не удалось принять соединение по локальной сети.", stop);
     } while (sleep_unless_stopped(stop, pause_between_exchanges));
 }
@@ -85,7 +103,7 @@ void Run::be_peer_of(Ipv4Endpoint const& host, std::stop_token const& stop)
             show_failure("Ведущий недоступен. Обмен возобновится после восстановления связи.", stop);
             return fail(socket.error());
         }
-        return exchange_with(std::move(*socket), LanMode::peer, stop);
+        return show_end(exchange_journals(std::move(*socket), LanMode::peer, m_journal, m_competition, [&](auto added) { count_received(added); }), stop);
     };
     auto pause = first_pause_without_host;
     while (!stop.stop_requested()) {
@@ -100,14 +118,25 @@ void Run::be_peer_of(Ipv4Endpoint const& host, std::stop_token const& stop)
     }
 }
 
-Result<void, LanError> Run::exchange_with(Socket partner, LanMode mode, std::stop_token const& stop)
+// Somebody who has proven nothing says nothing about the connection with the others.
+Result<LanSession, LanError> Run::greet(Socket caller, std::stop_token const& stop)
 {
-    auto const outcome = exchange_journals(std::move(partner), mode, m_journal, m_competition, [&](std::uint64_t added) {
-        m_status.change([&](DesktopScoreLanStatus& status) {
-            status.received += added;
-            ++status.revision;
-        });
+    auto session = LanSession::open(std::move(caller), LanMode::host, m_journal.lan_hello, m_competition.key(), m_package_digest);
+    if (!session && session.error() != LanError(SocketError::stopped) && !is_connected(m_status.read().status))
+        show_failure(describe(session.error()), stop);
+    return session;
+}
+
+void Run::count_received(std::uint64_t added)
+{
+    m_status.change([&](DesktopScoreLanStatus& status) {
+        status.received += added;
+        ++status.revision;
     });
+}
+
+Result<void, LanError> Run::show_end(Result<void, LanError> outcome, std::stop_token const& stop)
+{
     if (!outcome) {
         show_failure(describe(outcome.error()), stop);
     } else {
@@ -133,10 +162,8 @@ void Run::show_failure(std::string message, std::stop_token const& stop)
 
 }
 
-Result<void, LanError> exchange_journals(Socket partner, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
-{
-    auto const package_digest = TRY(TRY(handle.open_step()).package_digest());
-    auto session = TRY(LanSession::open(std::move(partner), mode, journal.lan_hello, handle.key(), package_digest));
+static Result<void, LanError> exchange_in(LanSession session, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
+try {
     auto const own = TRY(handle.in_step(journal.write)).file;
     auto receive = [&](std::string_view label) -> Result<void, LanError> {
         auto const file = TRY(session.read_frame(label, greatest_exchange_file));
@@ -163,13 +190,22 @@ Result<void, LanError> exchange_journals(Socket partner, LanMode mode, JournalEx
     }
     TRY(session.read_proof("peer-ack"));
     return session.write_proof("host-ack");
+} catch (std::exception const&) {
+    return fail(WorkspaceError(ErrorCode::storage_unavailable)); // the next exchange may have the memory for it
+}
+
+Result<void, LanError> exchange_journals(Socket partner, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
+{
+    auto const package_digest = TRY(TRY(handle.open_step()).package_digest());
+    auto session = TRY(LanSession::open(std::move(partner), mode, journal.lan_hello, handle.key(), package_digest));
+    return exchange_in(std::move(session), mode, journal, handle, on_received);
 }
 
 Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, LanMode mode, Ipv4Endpoint const& host)
 {
     return start_job("score-lan", "Сначала остановите текущий обмен по локальной сети.", [&]() -> Result<Beginning> {
-        TRY(TRY(competition.open_step()).package_digest());
-        auto const run = std::make_shared<Run>(m_journal, std::move(competition), m_status);
+        auto const package_digest = TRY(TRY(competition.open_step()).package_digest());
+        auto const run = std::make_shared<Run>(m_journal, std::move(competition), package_digest, m_status);
         if (mode == LanMode::host)
             TRY(run->listen(host));
         return Beginning {
@@ -191,7 +227,7 @@ Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, 
 DesktopScoreLanStatus LanExchange::status() const
 {
     auto status = ExchangeJob::status();
-    if (status.mode == LanMode::host && status.state == DesktopScoreLanState::Connected && utc_milliseconds() - *status.last_successful_at > longest_silence)
+    if (status.state == DesktopScoreLanState::Connected && !is_connected(status))
         status.state = DesktopScoreLanState::Waiting;
     return status;
 }

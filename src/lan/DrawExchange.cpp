@@ -15,10 +15,9 @@ Result<Bytes, LanError> exchange_draw_request_as_peer(Socket socket, Bytes32 con
     return reply;
 }
 
-Result<void, LanError> serve_draw_request_as_host(Socket socket, Bytes32 const& key, Bytes32 const& binding, std::function<Result<Bytes>(ByteView request)> const& handler, DrawAdmission const& admission)
+Result<void, LanError> serve_draw_request_as_host(LanSession session, std::function<Result<Bytes>(ByteView request)> const& handler, DrawAdmission const& admission)
 {
     TRY(admission.check(LanMode::host));
-    auto session = TRY(LanSession::open(std::move(socket), LanMode::host, admission.hello, key, binding));
     auto const check = TRY(admission.meet(session, LanMode::host));
     session.set_time_limit(time_limit);
     auto const request = TRY(session.read_frame("draw-request", longest_text));

@@ -2,8 +2,14 @@
 
 #include <functional>
 
-#include "platform/Socket.h"
+#include "lan/LanSession.h"
 
-// Takes the calls of the office's computers, each on a thread of its own, so that a silent one keeps no other waiting. Returns
-// when the listener was told to stop or has failed, and every conversation has ended. One that throws has ended.
-void serve_lan_callers(Listener&, std::function<void(Socket)> const& talk);
+// Lets a caller prove himself.
+using LanGreeting = std::function<Result<LanSession, LanError>(Socket)>;
+
+// Takes the calls of the office's computers. Anybody on the network can call, so whoever has proven nothing gives way when more
+// than some thirty call at a time: the oldest caller from the address that has the most. With those who have proven themselves
+// the host talks, with four at a time; the others wait for their turn.
+//
+// Returns when the listener was told to stop or has failed, and every conversation has ended. One that throws has ended.
+void serve_lan_callers(Listener&, LanGreeting const&, std::function<void(LanSession)> const& talk);

@@ -50,6 +50,9 @@ public:
     // before a deadline is set.
     void set_deadline(Deadline deadline) { m_deadline = deadline; }
 
+    // The request to stop that counts from now on, in place of the one that the socket came with.
+    void set_stop_token(std::stop_token stop) { m_stop = std::move(stop); }
+
     // All of the bytes.
     Result<void, SocketError> write(ByteView);
     // The same where more is written at once. The system sends both together, or this alone after 0.2 seconds or before a read.
@@ -81,6 +84,7 @@ public:
     static Result<Listener, SocketError> open(Ipv4Endpoint const&, std::stop_token);
 
     Ipv4Endpoint const& endpoint() const { return m_socket.partner(); }
+    std::stop_token const& stop_token() const { return m_socket.m_stop; }
 
     // Waits at most so long, and answers nothing when nobody came or the system has no room for a connection just now.
     // After a failure nobody will ever come. The connection hears the same request to stop.

@@ -40,6 +40,11 @@ static Result<Bytes> reply_backwards(ByteView request)
     return Bytes(request.rbegin(), request.rend());
 }
 
+static Result<void, LanError> serve(Socket socket, Bytes32 const& own_key = key, Bytes32 const& own_roster = roster)
+{
+    return serve_draw_request_as_host(TRY(LanSession::open(std::move(socket), LanMode::host, hello, own_key, own_roster)), reply_backwards);
+}
+
 // The partner of one end, written from the description of the wire alone.
 struct ScriptedPartner {
     Socket& socket;
@@ -66,7 +71,7 @@ struct ScriptedPartner {
 TEST(LanSession, CarriesOneRequestAndItsReply)
 {
     ConnectedSockets ends;
-    auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+    auto host = std::async([&] { return serve(std::move(ends.host)); });
     auto const reply = exchange_draw_request_as_peer(std::move(ends.peer), key, roster, bytes_of("request"));
     EXPECT_EQ(text_of(reply.value()), "tseuqer");
     EXPECT_EQ(describe(host.get()), "ok");
@@ -75,7 +80,7 @@ TEST(LanSession, CarriesOneRequestAndItsReply)
 TEST(LanSession, SpeaksTheWireToTheByte)
 {
     ConnectedSockets ends;
-    auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+    auto host = std::async([&] { return serve(std::move(ends.host)); });
     ScriptedPartner peer { ends.peer };
     peer.greet_as_peer();
     peer.send(peer.seal("peer-proof", Bytes { 1 }));
@@ -128,7 +133,7 @@ TEST(LanSession, RefusesStrangersAndForeignRecords)
     };
     for (auto const& [what, refusal, act] : cases) {
         ConnectedSockets ends;
-        auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+        auto host = std::async([&] { return serve(std::move(ends.host)); });
         ScriptedPartner peer { ends.peer };
         act(peer);
         EXPECT_EQ(describe(host.get()), refusal) << what;
@@ -136,7 +141,7 @@ TEST(LanSession, RefusesStrangersAndForeignRecords)
 
     for (auto const& [other_key, other_roster] : { std::pair { Bytes32 { 9 }, roster }, std::pair { key, Bytes32 { 9 } } }) {
         ConnectedSockets ends;
-        auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), other_key, other_roster, reply_backwards); });
+        auto host = std::async([&] { return serve(std::move(ends.host), other_key, other_roster); });
         EXPECT_EQ(describe(exchange_draw_request_as_peer(std::move(ends.peer), key, roster, bytes_of("request"))), "unauthenticated");
         EXPECT_EQ(describe(host.get()), "broken");
     }
@@ -177,7 +182,7 @@ TEST(LanSession, CutsOffWhoDoesNotFinishTheHandshakeInThreeSeconds)
 {
     ConnectedSockets ends;
     auto const start = std::chrono::steady_clock::now();
-    auto host = std::async([&] { return serve_draw_request_as_host(std::move(ends.host), key, roster, reply_backwards); });
+    auto host = std::async([&] { return serve(std::move(ends.host)); });
     ScriptedPartner peer { ends.peer };
     peer.greet_as_peer();
     for (auto byte : peer.seal("peer-proof", Bytes { 1 })) {

@@ -36,6 +36,11 @@ protected:
         return { to, { grant, role }, std::make_shared<OpenManagedSlot const>(open_managed_slot(to, access.slot_id, code).value()) };
     }
 
+    static Result<void, LanError> serve(Socket socket, std::function<Result<Bytes>(ByteView)> const& handle, DrawAdmission const& admission)
+    {
+        return serve_draw_request_as_host(TRY(LanSession::open(std::move(socket), LanMode::host, admission.hello, {}, {})), handle, admission);
+    }
+
     Outcome exchange(
         DrawAdmission const& of_host, DrawAdmission const& of_peer, std::function<void()> const& meanwhile = [] {})
     {
@@ -47,7 +52,7 @@ protected:
                 meanwhile();
                 return Bytes { 1 };
             };
-            return serve_draw_request_as_host(std::move(ends.host), {}, {}, handle, of_host);
+            return serve(std::move(ends.host), handle, of_host);
         });
         outcome.was_answered = exchange_draw_request_as_peer(std::move(ends.peer), {}, {}, Bytes { 1 }, of_peer).has_value();
         EXPECT_EQ(host.get().has_value(), outcome.was_answered);
@@ -116,8 +121,8 @@ TEST_F(LanAdmission, EndsWithTheRightOfEither)
 TEST_F(LanAdmission, SpeaksTheWire)
 {
     ConnectedSockets ends;
-    auto answered = std::async([&] { return serve_draw_request_as_host(
-                                         std::move(ends.host), {}, {}, [](ByteView) -> Result<Bytes> { return Bytes { 2 }; }, admission(host)); });
+    auto answered = std::async([&] { return serve(
+                                         std::move(ends.host), [](ByteView) -> Result<Bytes> { return Bytes { 2 }; }, admission(host)); });
     auto session = LanSession::open(std::move(ends.peer), LanMode::peer, "trevalon.desktop-managed-draw-lan:1", {}, {}).value();
     auto const shown = json::parse(text_of(session.read_frame("managed-host-permit", 4096).value())).value();
     EXPECT_EQ(json::read<SignedOfflineDocument>(*shown.find("permit")).value(), sign_document(key, host.permit));
