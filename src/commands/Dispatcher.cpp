@@ -46,8 +46,7 @@ void Dispatcher::close_workspace(std::function<void()> then)
     if (m_closed)
         return;
     m_workers.run([this, then = std::move(then)] {
-        auto claim = m_state.scopes.claim_abandoned_workspace();
-        (void)::close_workspace(m_state, claim);
+        abandon_workspace(m_state);
         then();
     });
 }

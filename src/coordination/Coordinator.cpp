@@ -58,7 +58,7 @@ private:
     std::string m_epoch_id;
     std::string m_line_id;
     std::optional<FileLock> m_lock;
-    BreakableMutex m_answering; // one request at a time
+    std::mutex m_answering; // one request at a time
     std::map<std::string, std::string, std::less<>> m_given_orders; // the replies to pulls, by their requests
     // Of a protected coordinator.
     DrawLanPartner m_reserve;
@@ -169,7 +169,7 @@ Result<> Run::serve(std::stop_token const& stop)
         });
     m_listener.reset();
 
-    auto const lock = TRY(m_answering.lock());
+    std::lock_guard const lock(m_answering);
     auto const retired = retire();
     m_lock.reset(); // this run is kept until somebody asks how it ended
     return retired;
@@ -208,7 +208,7 @@ Result<std::string> Run::answer(std::string_view text)
     if (m_endpoint.mode == DrawLanMode::Protected)
         return write_answer(TRY(ask_reserve(request)));
 
-    auto const lock = TRY(m_answering.lock());
+    std::lock_guard const lock(m_answering);
     if (m_stop.stop_requested())
         return fail(ErrorCode::draw_unavailable);
 
@@ -258,7 +258,7 @@ Result<LanDrawResponse> Run::answer_from(OpenCompetition& step, DrawLanRequest c
 Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, DrawAdmission admission)
 {
     TRY(admission.check(LanMode::host));
-    auto const lock = TRY(m_mutex.lock());
+    std::lock_guard const lock(m_mutex);
     // The relay serves the same copy.
     auto const running = endpoint();
     if (running && (mode != DrawLanMode::Promoted || running->mode != DrawLanMode::Relay))
@@ -291,7 +291,7 @@ void DrawLanCoordinator::leave_reserve()
 Result<> DrawLanCoordinator::stop()
 {
     leave_reserve();
-    auto const lock = TRY(m_mutex.lock());
+    std::lock_guard const lock(m_mutex);
     return stop_running();
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/BackgroundJob.h"
-#include "base/BreakableMutex.h"
 #include "coordination/DrawLanClient.h"
 #include "coordination/DrawRoles.h"
 #include "platform/Socket.h"
@@ -50,7 +49,7 @@ private:
 
     Result<> stop_running();
 
-    BreakableMutex m_mutex; // one start or stop at a time
+    std::mutex m_mutex; // one start or stop at a time
     mutable std::mutex m_running_mutex;
     std::optional<Running> m_running;
     std::shared_ptr<DrawLanClient> m_requests_to_reserve;

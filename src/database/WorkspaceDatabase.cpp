@@ -2,9 +2,9 @@
 
 #include <chrono>
 #include <map>
+#include <mutex>
 #include <thread>
 
-#include "base/BreakableMutex.h"
 #include "database/FileLocks.h"
 #include "database/WorkspaceTables.h"
 
@@ -127,8 +127,8 @@ std::filesystem::path journal_index_of(std::filesystem::path database)
 
 DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& path)
 {
-    static BreakableMutex opening;
-    auto lock = TRY_OR(opening.lock(), refusal("opening a workspace database has failed half-way"));
+    static std::mutex opening;
+    std::lock_guard const lock(opening);
 
     TRY(wait_for_matching_files(path));
     auto connection = TRY(Connection::open(path));

@@ -3,7 +3,6 @@
 #include <optional>
 
 #include "base/BackgroundJob.h"
-#include "base/BreakableMutex.h"
 
 // An exchange that runs beside the commands until it is stopped, and what the page sees of it. The revision in its status goes on
 // from one exchange to the next, so that the page always hears of a changed journal.
@@ -13,7 +12,7 @@ public:
     // Breaks off whatever the exchange waits for, and answers how it ended. Nothing happens when there is none.
     Result<> stop()
     {
-        auto const lock = TRY(m_mutex.lock());
+        std::lock_guard const lock(m_mutex);
         auto const end = end_job();
         m_status.change([](Status& status) { status = { .revision = status.revision }; });
         return end;
@@ -32,10 +31,10 @@ protected:
     // nothing is prepared.
     Result<Status> start_job(std::string name, std::string_view when_running, std::function<Result<Beginning>()> const& prepare)
     {
-        auto const lock = TRY(m_mutex.lock());
+        std::lock_guard const lock(m_mutex);
         if (m_job && !m_job->has_ended() && status().is_running())
             return fail(WorkspaceError(ErrorCode::score_sync_invalid, std::string(when_running)));
-        TRY(end_job());
+        (void)end_job(); // however the last one has ended
         auto [first, body] = TRY(prepare());
 
         auto const previous = status();
@@ -63,6 +62,6 @@ private:
         return end;
     }
 
-    BreakableMutex m_mutex; // one start or stop at a time
+    std::mutex m_mutex; // one start or stop at a time
     std::optional<BackgroundJob> m_job;
 };

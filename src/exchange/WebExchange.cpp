@@ -85,7 +85,7 @@ void Run::exchange_until_stopped(std::stop_token const& stop) const
 
 // Answers how many operations were new.
 Result<std::uint64_t, Failure> Run::exchange(std::stop_token const& stop) const
-{
+try {
     auto const own = TRY_OR(competition.in_step(journal.write_for_service), local_failure);
     auto const reply = exchange_journal(https, origin, token, journal.service_path, own, stop);
     if (!reply)
@@ -93,6 +93,8 @@ Result<std::uint64_t, Failure> Run::exchange(std::stop_token const& stop) const
     if (stop.stop_requested())
         return fail(local_failure);
     return TRY_OR(competition.in_step([&](OpenCompetition& open) { return journal.receive_reply(open, *reply); }), local_failure);
+} catch (std::exception const&) {
+    return fail(local_failure); // the next exchange may have the memory for it
 }
 
 }

@@ -12,3 +12,12 @@ Result<> close_workspace(ApplicationState& state, WorkspaceSessionClaim& claim)
     state.managed.close();
     return claim.release();
 }
+
+void abandon_workspace(ApplicationState& state)
+{
+    state.session.draw_coordinator.leave_reserve(); // a command may wait for it
+    auto claim = state.scopes.claim_abandoned_workspace();
+    (void)state.session.stop_background_sessions();
+    state.managed.close();
+    (void)claim.release();
+}

@@ -47,3 +47,7 @@ Result<BreakableMutex::Lock> use_account(ApplicationState&);
 // Ends what runs beside the commands for the workspace, and closes it. Its database is one whole file then, with all that was
 // saved, and may be copied at once.
 Result<> close_workspace(ApplicationState&, WorkspaceSessionClaim&);
+
+// For a page that is gone: does the same with whatever is open, as soon as no command runs in it. What could not be ended cleanly
+// keeps nothing open, since nobody is there to try again.
+void abandon_workspace(ApplicationState&);

@@ -102,6 +102,21 @@ TEST(CoordinationCommands, LeaveAWrongCoordinatorWhenTheOperatorAgrees)
     EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "done");
 }
 
+TEST(CoordinationCommands, KeepNothingOpenForAPageThatIsGone)
+{
+    OfficeNetwork const network;
+    TestProgram office;
+    Secretary { office }.open_competition();
+    office.call("start_desktop_draw_lan", { { "address", "10.0.0.1" } });
+    remove_all(office.data_folder.path / "workspaces"); // where the coordinator would have to sign off
+
+    std::promise<void> closed;
+    office.dispatcher.close_workspace([&] { closed.set_value(); });
+    closed.get_future().wait();
+    office.epoch = {};
+    Secretary { office }.open_competition();
+}
+
 // The coordinator's computer answers the connection and nothing else.
 TEST(CoordinationCommands, EndWithTheCompetitionAndHoldUpNobody)
 {

@@ -159,15 +159,24 @@ TEST(ReserveCommands, CloseAtOnceWhileTheReserveIsSilent)
 {
     OfficeNetwork const network;
     TestProgram primary;
-    Secretary { primary }.open_competition();
     auto silent = Listener::open(parse_draw_lan_address("10.0.0.2").value(), {}).value();
-    auto start = primary.start("start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') }));
-    auto const caller = silent.accept(5s).value();
+    for (bool const page_alone_has_ended : { true, false }) {
+        primary.epoch = {};
+        Secretary { primary }.open_competition();
+        auto start = primary.start("start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') }));
+        auto const caller = silent.accept(5s).value();
 
-    auto const begin = std::chrono::steady_clock::now();
-    primary.dispatcher.close();
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
-    EXPECT_NE(start.get().json.find("draw_locked"), std::string::npos);
+        auto const begin = std::chrono::steady_clock::now();
+        if (page_alone_has_ended) {
+            std::promise<void> closed;
+            primary.dispatcher.close_workspace([&] { closed.set_value(); });
+            closed.get_future().wait();
+        } else {
+            primary.dispatcher.close();
+        }
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 1s);
+        EXPECT_NE(start.get().json.find("draw_locked"), std::string::npos);
+    }
 }
 
 // Both computers are lost, and there is only the reserve's backup.

@@ -3,6 +3,7 @@
 #include <future>
 
 #include "exchange/LanExchange.h"
+#include "exchange/WebExchange.h"
 #include "exchange/Office.h"
 #include "lan/LanAddress.h"
 #include "support/OfficeNetwork.h"
@@ -103,4 +104,25 @@ TEST_F(ExchangeOverTheNetwork, IsHeldUpByNobodyWhoIsSilentOrSlow)
     EXPECT_TRUE(host.stop());
     EXPECT_TRUE(peer.stop());
     EXPECT_LT(Clock::now() - begin, 1s);
+}
+
+// Each exchange is short of memory the first time that it has to write its journal.
+TEST_F(ExchangeOverTheNetwork, GoesOnAfterAShortageOfMemory)
+{
+    static thread_local int journals = 0;
+    auto scarce = mark_exchange;
+    scarce.write = [](OpenCompetition& competition) { return journals++ == 0 ? throw std::bad_alloc() : mark_exchange.write(competition); };
+    scarce.write_for_service = [](OpenCompetition&) -> Result<std::string> { throw std::bad_alloc(); };
+
+    EXPECT_TRUE(host.start(*office.handle, LanMode::host, host_address));
+    LanExchange exchange { scarce };
+    EXPECT_TRUE(exchange.start(*anna.handle, LanMode::peer, host_address));
+    EXPECT_TRUE(becomes(exchange, Unavailable));
+    EXPECT_TRUE(becomes(exchange, Connected));
+
+    HttpsClient const https;
+    WebExchange with_site { scarce };
+    EXPECT_TRUE(with_site.start(*anna.handle, https, "https://localhost", "tvscore_" + std::string(43, 'A')));
+    EXPECT_TRUE(within(10s, [&] { return with_site.status().state == WebExchangeState::Unavailable; }));
+    EXPECT_TRUE(with_site.stop());
 }

@@ -1,0 +1,29 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "../support/TemporaryFolder.h"
+#include "database/WorkspaceDatabase.h"
+
+static thread_local bool memory_is_short = false;
+
+// Not inlined, or g++ takes what fits together for a mismatch.
+[[gnu::noinline]] void* operator new(std::size_t size)
+{
+    if (auto* memory = memory_is_short ? nullptr : std::malloc(size))
+        return memory;
+    throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+TEST(ShortOfMemory, ADatabaseOpensOnceThereIsEnoughAgain)
+{
+    TemporaryFolder const folder;
+    auto const path = folder.path / "workspace.sqlite3";
+    memory_is_short = true;
+    EXPECT_THROW((void)open_workspace_database(path), std::bad_alloc);
+    memory_is_short = false;
+    EXPECT_TRUE(open_workspace_database(path));
+}
