@@ -1,7 +1,9 @@
+#include "base/Text.h"
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLeases.h"
+#include "coordination/FollowedCoordinator.h"
 #include "lan/LanAddress.h"
 #include "managed/LanAdmission.h"
 
@@ -104,12 +106,32 @@ Result<std::optional<DrawLanEndpoint>> get_draw_lan_status(Context& call)
     return call.state.session.draw_coordinator.endpoint();
 }
 
+// The coordinator may run on this computer. Then nothing is to be proven, and the network may be down.
+bool is_own_coordinator(ApplicationState const& state, DrawLanPartner const& coordinator)
+{
+    auto const own = state.session.draw_coordinator.endpoint();
+    return own && own->address == coordinator.address.text() && own->code == trim(coordinator.code);
+}
+
+template<auto find_admission>
+Result<DrawLanPartner> find_coordinator(ScopedCall const& call, std::string const& address, std::string const& code)
+{
+    DrawLanPartner coordinator { .address = TRY(parse_draw_lan_address(address)), .code = code };
+    if (!is_own_coordinator(call.state, coordinator))
+        coordinator.admission = TRY(find_admission(call));
+    return coordinator;
+}
+
+Result<LanDrawResponse> send(ApplicationState& state, DrawLanClient& client, DrawLanPartner const& coordinator, DrawLanRequest const& request)
+{
+    return is_own_coordinator(state, coordinator) ? state.session.draw_coordinator.answer(request) : client.send(coordinator, request);
+}
+
 // Sends the request that the function makes of the open competition.
 template<auto find_admission>
 Result<LanDrawResponse> ask_coordinator(ScopedCall& call, std::string const& address, std::string const& code, auto const& make_request)
 {
-    DrawLanPartner coordinator { .address = TRY(parse_draw_lan_address(address)), .code = code };
-    coordinator.admission = TRY(find_admission(call));
+    auto coordinator = TRY(find_coordinator<find_admission>(call, address, code));
     std::shared_ptr<DrawLanClient> client;
     DrawLanRequest request;
     {
@@ -119,7 +141,7 @@ Result<LanDrawResponse> ask_coordinator(ScopedCall& call, std::string const& add
         request.kind = TRY(make_request(session.competition));
         client = session.session.draw_changes();
     }
-    return client->send(coordinator, request);
+    return send(call.state, *client, coordinator, request);
 }
 
 template<auto find_admission>
@@ -176,8 +198,7 @@ Result<OtherLines, DrawLanRefusal> decide_on_other_lines(SessionCall& call, std:
 template<auto find_admission>
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_confirmed(ScopedCall& call, WorkspaceEpoch const& epoch, std::string const& address, std::string const& code, std::string const& program_id, std::optional<bool> replace_orders)
 {
-    DrawLanPartner coordinator { .address = TRY(parse_draw_lan_address(address)), .code = code };
-    coordinator.admission = TRY(find_admission(call));
+    auto coordinator = TRY(find_coordinator<find_admission>(call, address, code));
     std::shared_ptr<DrawLanClient> client;
     std::optional<LanDrawCursor> known;
     {
@@ -188,7 +209,7 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_con
             known = std::move(snapshot->cursor);
         client = session.session.draw_news();
     }
-    auto const ask = [&](std::optional<LanDrawCursor> cursor) { return client->send(coordinator, { DrawLanRequest::PullConfirmed { program_id, std::move(cursor) } }); };
+    auto const ask = [&](std::optional<LanDrawCursor> cursor) { return send(call.state, *client, coordinator, { DrawLanRequest::PullConfirmed { program_id, std::move(cursor) } }); };
     auto response = ask(known);
     // Whoever does not know the order may be another coordinator. What he has confirmed himself tells.
     std::optional<std::string> refused_line;
@@ -225,6 +246,16 @@ Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(SessionCall
     return ::list_draw_lan_confirmed(call.competition);
 }
 
+Result<std::optional<DrawLanAccess>> get_followed_coordinator(SessionCall& call)
+{
+    return read_followed_coordinator(call.competition, call.folder());
+}
+
+Result<> keep_followed_coordinator(SessionCall& call, std::optional<DrawLanAccess> const& coordinator)
+{
+    return ::keep_followed_coordinator(call.competition, call.folder(), coordinator);
+}
+
 constexpr Command coordination_commands[] {
     command<start_draw_lan<nothing_more>>("start_desktop_draw_lan", { "address", "replaceOrders" }),
     command<stop_draw_lan<ScopedCall>>("stop_desktop_draw_lan"),
@@ -234,6 +265,8 @@ constexpr Command coordination_commands[] {
     command<release_draw_lan<nothing_more>>("release_desktop_draw_lan", { "address", "code", "programId", "leaseId" }),
     command<poll_draw_lan_confirmed<nothing_more>>("poll_desktop_draw_lan_confirmed", { "address", "code", "programId", "replaceOrders" }),
     command<list_draw_lan_confirmed>("list_desktop_draw_lan_confirmed"),
+    command<get_followed_coordinator>("get_desktop_draw_lan_coordinator", ManagedAccess::Work),
+    command<keep_followed_coordinator>("keep_desktop_draw_lan_coordinator", { "coordinator" }, ManagedAccess::Work),
 
     command<start_draw_lan<permit_of_copy>>("start_managed_draw_lan", { "address", "replaceOrders" }, ManagedAccess::Work),
     command<stop_draw_lan<WorkspaceCall>>("stop_managed_draw_lan", ManagedAccess::Work),

@@ -14,12 +14,10 @@ static constexpr json::Field endpoint_fields[] {
 };
 json::Table const DrawLanEndpoint::fields { "DrawLanEndpoint", json::closed, endpoint_fields };
 
-namespace {
-
-constexpr std::size_t most_given_orders = 200;
+static constexpr std::size_t most_given_orders = 200;
 
 // From one start to its stop.
-class Run {
+class DrawLanCoordinator::Run {
 public:
     static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&, std::shared_ptr<DrawLanClient>, DrawAdmission);
 
@@ -27,6 +25,8 @@ public:
 
     // Until it is told to stop or the listener fails.
     Result<> serve(std::stop_token const&);
+
+    Result<std::string> answer(std::string_view request);
 
 private:
     Run(CompetitionHandle competition, DrawAdmission admission)
@@ -44,7 +44,6 @@ private:
 
     Result<LanDrawResponse> ask_reserve(DrawLanRequest const&);
     Result<Bytes> reply_to(ByteView request);
-    Result<std::string> answer(std::string_view request);
     Result<LanDrawResponse> answer_from(OpenCompetition&, DrawLanRequest const&);
     Result<LanDrawResponse> answer_as_relay(OpenCompetition&, DrawLanRequest const&);
 
@@ -66,7 +65,7 @@ private:
     std::optional<BackgroundJob> m_watch; // ends before all else
 };
 
-Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, std::shared_ptr<DrawLanClient> requests_to_reserve, DrawAdmission admission)
+Result<std::unique_ptr<DrawLanCoordinator::Run>> DrawLanCoordinator::Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, std::shared_ptr<DrawLanClient> requests_to_reserve, DrawAdmission admission)
 {
     std::unique_ptr<Run> run(new Run(std::move(competition), std::move(admission)));
     run->m_requests_to_reserve = std::move(requests_to_reserve);
@@ -88,7 +87,7 @@ Result<std::unique_ptr<Run>> Run::start(CompetitionHandle competition, Ipv4Endpo
     return run;
 }
 
-Result<> Run::watch_right()
+Result<> DrawLanCoordinator::Run::watch_right()
 {
     if (!m_admission.can_end)
         return {};
@@ -104,7 +103,7 @@ Result<> Run::watch_right()
     return {};
 }
 
-Result<> Run::claim()
+Result<> DrawLanCoordinator::Run::claim()
 {
     auto step = TRY(m_competition.open_step());
     m_package_digest = TRY(step.package_digest());
@@ -114,7 +113,7 @@ Result<> Run::claim()
     return {};
 }
 
-Result<> Run::take_role()
+Result<> DrawLanCoordinator::Run::take_role()
 {
     {
         // Another program may have changed the roles before the lock was ours.
@@ -126,7 +125,7 @@ Result<> Run::take_role()
     return m_endpoint.mode == DrawLanMode::Protected ? meet_reserve() : Result<> {};
 }
 
-Result<> Run::meet_reserve()
+Result<> DrawLanCoordinator::Run::meet_reserve()
 {
     auto const offer = TRY(m_requests_to_reserve->send(m_reserve, { DrawLanRequest::RelayProof {} }));
     auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
@@ -143,20 +142,20 @@ Result<> Run::meet_reserve()
     return {};
 }
 
-Result<> Run::retire()
+Result<> DrawLanCoordinator::Run::retire()
 {
     auto step = TRY(m_competition.open_step());
     TRY(retire_draw_lan_coordinator_epoch(step.database, m_epoch_id));
     return {};
 }
 
-void Run::break_off()
+void DrawLanCoordinator::Run::break_off()
 {
     m_stop.request_stop();
     m_requests_to_reserve->close();
 }
 
-Result<> Run::serve(std::stop_token const& stop)
+Result<> DrawLanCoordinator::Run::serve(std::stop_token const& stop)
 {
     std::stop_callback const interruption(stop, [&] { break_off(); });
     // Whoever breaks off or cannot prove himself is not told why, and nobody here is either.
@@ -176,7 +175,7 @@ Result<> Run::serve(std::stop_token const& stop)
 }
 
 // For another computer, whose own code fits.
-Result<LanDrawResponse> Run::ask_reserve(DrawLanRequest const& request)
+Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest const& request)
 {
     auto response = m_requests_to_reserve->send(m_reserve, request);
     if (!response && response.error().code == ErrorCode::invalid_transfer_code)
@@ -184,7 +183,7 @@ Result<LanDrawResponse> Run::ask_reserve(DrawLanRequest const& request)
     return response;
 }
 
-Result<Bytes> Run::reply_to(ByteView request)
+Result<Bytes> DrawLanCoordinator::Run::reply_to(ByteView request)
 {
     auto const reply = answer(text_of(request));
     return join_bytes(reply ? *reply : json::write(DrawLanReply { DrawLanRejection { reply.error() } }));
@@ -200,7 +199,7 @@ static bool is_for_relay(DrawLanRequest const& request)
     return std::holds_alternative<DrawLanRequest::RelayProof>(request.kind) || std::holds_alternative<DrawLanRequest::RelayActivate>(request.kind);
 }
 
-Result<std::string> Run::answer(std::string_view text)
+Result<std::string> DrawLanCoordinator::Run::answer(std::string_view text)
 {
     auto const request = TRY_OR(json::read<DrawLanRequest>(text), ErrorCode::draw_input_invalid);
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
@@ -227,7 +226,7 @@ Result<std::string> Run::answer(std::string_view text)
     return reply;
 }
 
-Result<LanDrawResponse> Run::answer_as_relay(OpenCompetition& step, DrawLanRequest const& request)
+Result<LanDrawResponse> DrawLanCoordinator::Run::answer_as_relay(OpenCompetition& step, DrawLanRequest const& request)
 {
     if (auto const* activation = std::get_if<DrawLanRequest::RelayActivate>(&request.kind))
         TRY(pair_draw_lan_failover(step, activation->proof));
@@ -241,7 +240,7 @@ Result<LanDrawResponse> Run::answer_as_relay(OpenCompetition& step, DrawLanReque
     return answer_from(step, request);
 }
 
-Result<LanDrawResponse> Run::answer_from(OpenCompetition& step, DrawLanRequest const& request)
+Result<LanDrawResponse> DrawLanCoordinator::Run::answer_from(OpenCompetition& step, DrawLanRequest const& request)
 {
     if (auto const* preview = std::get_if<DrawLanRequest::Preview>(&request.kind))
         return grant_draw_lan_lease(step, m_epoch_id, *preview);
@@ -251,8 +250,6 @@ Result<LanDrawResponse> Run::answer_from(OpenCompetition& step, DrawLanRequest c
         return release_draw_lan_lease(step, m_epoch_id, *release);
     auto const& pull = std::get<DrawLanRequest::PullConfirmed>(request.kind);
     return LanDrawResponse { LanDrawResponse::ConfirmedSnapshot { TRY(serve_confirmed_pull(step, m_line_id, pull.program_id, pull.known)) } };
-}
-
 }
 
 Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, DrawAdmission admission)
@@ -277,7 +274,7 @@ Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition,
     std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve, requests_to_reserve, std::move(admission)));
     auto job = TRY(BackgroundJob::start("draw-lan", [run](std::stop_token stop) { return run->serve(stop); }));
     std::lock_guard const running_lock(m_running_mutex);
-    m_running.emplace(std::move(job), run->endpoint());
+    m_running.emplace(std::move(job), run);
     return run->endpoint();
 }
 
@@ -298,7 +295,18 @@ Result<> DrawLanCoordinator::stop()
 std::optional<DrawLanEndpoint> DrawLanCoordinator::endpoint() const
 {
     std::lock_guard const lock(m_running_mutex);
-    return m_running && !m_running->job.has_ended() ? std::optional(m_running->endpoint) : std::nullopt;
+    return m_running && !m_running->job.has_ended() ? std::optional(m_running->run->endpoint()) : std::nullopt;
+}
+
+Result<LanDrawResponse> DrawLanCoordinator::answer(DrawLanRequest const& request)
+{
+    std::unique_lock lock(m_running_mutex);
+    auto const run = m_running && !m_running->job.has_ended() ? m_running->run : nullptr;
+    lock.unlock();
+    if (!run)
+        return fail(ErrorCode::draw_unavailable);
+    auto reply = TRY_OR(json::read<DrawLanReply>(TRY(run->answer(json::write(request)))), ErrorCode::storage_unavailable);
+    return std::move(std::get<DrawLanAnswer>(reply.status).response);
 }
 
 Result<> DrawLanCoordinator::stop_running()

@@ -41,10 +41,15 @@ public:
     // Nothing while there is no coordination. Never waits.
     std::optional<DrawLanEndpoint> endpoint() const;
 
+    // What another computer would get for the request. This one asks without the network, which may be down.
+    // draw_unavailable while there is no coordination.
+    Result<LanDrawResponse> answer(DrawLanRequest const&);
+
 private:
+    class Run;
     struct Running {
         BackgroundJob job;
-        DrawLanEndpoint endpoint;
+        std::shared_ptr<Run> run;
     };
 
     Result<> stop_running();

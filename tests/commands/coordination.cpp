@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "commands/Secretary.h"
+#include "coordination/FollowedCoordinator.h"
 #include "database/Query.h"
+#include "platform/Files.h"
 
 using namespace std::chrono_literals;
 
@@ -115,6 +117,29 @@ TEST(CoordinationCommands, KeepNothingOpenForAPageThatIsGone)
     closed.get_future().wait();
     office.epoch = {};
     Secretary { office }.open_competition();
+}
+
+TEST(CoordinationCommands, KeepTheCodeOfTheCoordinatorSealed)
+{
+    TestProgram station;
+    Secretary { station }.open_competition();
+    EXPECT_EQ(station.call("get_desktop_draw_lan_coordinator"), json::Value());
+    auto const access = json::to_value(DrawLanAccess { "10.0.0.1", "a-code-of-22-characters" });
+    for (int i = 0; i < 2; ++i)
+        station.call("keep_desktop_draw_lan_coordinator", { { "coordinator", access } });
+
+    station.call("lock_desktop_roster");
+    station.epoch = {};
+    Secretary { station }.open_competition();
+    EXPECT_EQ(station.call("get_desktop_draw_lan_coordinator"), access);
+    for (auto const& entry : std::filesystem::recursive_directory_iterator(station.data_folder.path)) {
+        if (entry.is_regular_file()) {
+            EXPECT_EQ(text_of(read_file(entry.path(), 1 << 20).value()).find("a-code-of"), std::string::npos) << entry.path();
+        }
+    }
+
+    station.call("keep_desktop_draw_lan_coordinator");
+    EXPECT_EQ(station.call("get_desktop_draw_lan_coordinator"), json::Value());
 }
 
 // The coordinator's computer answers the connection and nothing else.

@@ -1,7 +1,13 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, test, vi } from 'vitest';
-import type { DrawLanConfirmed, DrawLanEndpoint, DrawLanFailoverState, DrawList } from '../src/client/records';
+import type {
+    DrawLanAccess,
+    DrawLanConfirmed,
+    DrawLanEndpoint,
+    DrawLanFailoverState,
+    DrawList,
+} from '../src/client/records';
 import { withoutNews } from '../src/client/news';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
@@ -115,6 +121,69 @@ test('a confirmation whose answer was lost is kept until the coordinator tells w
             code: newCode,
         }),
     );
+});
+
+test('whoever was connected to the coordinator once is connected again, also from another address', async () => {
+    let kept: DrawLanAccess | null = { address: '10.0.0.1', code };
+    const program = startProgram({
+        get_desktop_draw_lan_coordinator: () => kept,
+        keep_desktop_draw_lan_coordinator: ({ coordinator }) => ((kept = coordinator ?? null), null),
+        poll_desktop_draw_lan_confirmed: () => refuse('draw_unavailable'),
+    });
+    await openPanel();
+    await screen.findByText('Нет связи с координатором.');
+
+    program.commands.poll_desktop_draw_lan_confirmed = ({ address }) =>
+        refuse(address === '10.0.0.2' ? 'invalid_transfer_code' : 'draw_unavailable', 'Код допуска не подошёл.');
+    await type('IPv4-адрес координатора стартов', '10.0.0.2');
+    await press('Обновить подключение');
+    await screen.findAllByText('Код допуска не подошёл.');
+    expect(button('Обновить подключение').disabled).toBe(true);
+    expect(kept.address).toBe('10.0.0.1');
+
+    program.commands.poll_desktop_draw_lan_confirmed = () => null;
+    await type('Код допуска координатора', newCode);
+    await press('Обновить подключение');
+    await screen.findByText('Связь с координатором установлена.');
+    await waitFor(() => expect(kept).toEqual({ address: '10.0.0.2', code: newCode }));
+    await press('Остановить получение');
+    await waitFor(() => expect(kept).toBeNull());
+});
+
+test('the orders of another coordinator go only when somebody agrees', async () => {
+    const ask = (args: { replaceOrders?: boolean | null }) => {
+        if (!args.replaceOrders)
+            throw { code: 'draw_lan_conflict', message: 'Другой координатор.', replaceOrders: true };
+    };
+    let hasOthers = true;
+    const program = startProgram({
+        list_desktop_draw_lan_confirmed: () => [{ programId: 'jumping', revision: 7, list }],
+        poll_desktop_draw_lan_confirmed: ({ programId, ...args }) => {
+            if (hasOthers) ask(args);
+            hasOthers = false;
+            return programId === 'jumping' ? { programId, revision: 1, list } : null;
+        },
+        start_desktop_draw_lan: (args) => {
+            ask(args);
+            return { address: '10.0.0.3:47652', code, mode: 'normal' };
+        },
+    });
+    await openPanel();
+    screen.getByText(/^Редакция 7 · Координатор/);
+    await connect('10.0.0.1');
+    await press('Заменить листы другого координатора');
+    await screen.findByText(/^Редакция 1 · Координатор/);
+    await waitFor(() => expect(program.named('poll_desktop_draw_lan_confirmed').length).toBeGreaterThan(3));
+    expect(program.named('poll_desktop_draw_lan_confirmed').filter(({ args }) => args.replaceOrders)).toHaveLength(1);
+
+    await type('IPv4-адрес этого компьютера', '10.0.0.3');
+    await press('Запустить координатор');
+    const agreement = await screen.findByLabelText(/^Другой координатор остановлен/);
+    expect(button('Запустить координатор').disabled).toBe(true);
+    await user.click(agreement);
+    await press('Запустить координатор');
+    await waitFor(() => expect(screen.queryByText(/ · Координатор/)).toBeNull());
+    expect(program.named('start_desktop_draw_lan').map(({ args }) => args.replaceOrders)).toEqual([undefined, true]);
 });
 
 test('a refused confirmation or an expired review leads to a new one', async () => {

@@ -20,3 +20,9 @@ export function readErrorMessage(rejection: unknown, fallback: string): string {
     const { message } = rejection as { message?: unknown };
     return typeof message === 'string' && message.trim() !== '' ? message : fallback;
 }
+
+// Whether only the orders that this computer has from another coordinator stand in the way. Then the same call goes through
+// with `replaceOrders`, if the user agrees that they go.
+export const asksToReplaceOrders = (rejection: unknown) =>
+    readErrorCode(rejection) === 'draw_lan_conflict' &&
+    (rejection as { replaceOrders?: unknown }).replaceOrders === true;

@@ -27,6 +27,7 @@ export interface Commands {
     get_desktop_account: { args: Record<string, never>; answer: AccountStatus };
     get_desktop_account_competition_access: { args: { competitionId: string }; answer: AccountAccess };
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
+    get_desktop_draw_lan_coordinator: { args: Record<string, never>; answer: DrawLanAccess | null };
     get_desktop_draw_lan_failover_state: { args: Record<string, never>; answer: DrawLanFailoverState };
     get_desktop_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
     get_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
@@ -44,6 +45,7 @@ export interface Commands {
     import_desktop_roster: { args: { packageText: string; transferCode: string }; answer: WorkspaceRosterStatus };
     import_desktop_score_sync: { args: Uint8Array; answer: ScoreSyncImport };
     import_workspace_slot: { args: { packageText: string; transferCode: string }; answer: WorkspaceSlotOpening };
+    keep_desktop_draw_lan_coordinator: { args: { coordinator?: DrawLanAccess | null }; answer: null };
     list_desktop_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
     list_managed_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
     list_managed_workspaces: { args: Record<string, never>; answer: ManagedWorkspaceEntry[] };
@@ -205,6 +207,11 @@ export type DrawItem = {
     position: number;
     startNumber: string | null;
     startsAt: string | null;
+};
+
+export type DrawLanAccess = {
+    address: string;
+    code: string;
 };
 
 export type DrawLanConfirmed = {

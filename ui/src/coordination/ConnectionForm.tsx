@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useBusy } from '../client/busy';
 import { Alert } from '../controls/Alert';
 import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
@@ -16,12 +16,18 @@ const statuses: Record<ReceivingStatus, string> = {
 };
 
 // Connects this computer to the coordinator of the office. That is done once, for whatever it hears from it or offers to it.
-export function ConnectionForm() {
+export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     const busy = useBusy();
-    const { status, refusal, cacheFailed, connection, connect, stop } = useOffice();
+    const { status, refusal, replaceOrders, cacheFailed, connection, connect, stop } = useOffice();
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
+    const isAsked = useRef(false); // by a person, and not only again after a while
+    useEffect(() => {
+        if (!isAsked.current || status !== 'online') return;
+        isAsked.current = false;
+        onConnected?.();
+    });
     // The code stays good when the coordinator only moves to another address.
     const knownCode = status === 'refused' ? '' : (connection?.code ?? '');
     const typed = { address: typedAddress ?? connection?.address ?? '', code: typedCode };
@@ -32,6 +38,7 @@ export function ConnectionForm() {
             className="draw-controls"
             onSubmit={(event) => {
                 event.preventDefault();
+                isAsked.current = true;
                 connect(coordinator);
                 setTypedAddress(null);
                 setTypedCode('');
@@ -45,6 +52,26 @@ export function ConnectionForm() {
                     прежним.
                 </p>
             )}
+            {replaceOrders && (
+                <>
+                    <p>
+                        Подтверждённые стартовые листы на этом компьютере пришли от другого координатора. Если верный
+                        координатор — {connection?.address}, замените их.
+                    </p>
+                    <div className="draw-actions">
+                        <button
+                            type="button"
+                            disabled={busy}
+                            onClick={() => {
+                                isAsked.current = true;
+                                replaceOrders();
+                            }}
+                        >
+                            Заменить листы другого координатора
+                        </button>
+                    </div>
+                </>
+            )}
             {cacheFailed && <Alert>Не удалось прочитать сохранённые листы координатора.</Alert>}
             <CoordinatorInputs
                 labels={{ address: 'IPv4-адрес координатора стартов', code: 'Код допуска координатора' }}
@@ -57,7 +84,10 @@ export function ConnectionForm() {
                 addressRef={addressInput}
             />
             <div className="draw-actions">
-                <button disabled={busy || !isComplete(coordinator)}>
+                <button
+                    className={status === 'online' || replaceOrders ? 'button-secondary' : undefined}
+                    disabled={busy || !isComplete(coordinator)}
+                >
                     {connection ? 'Обновить подключение' : 'Подключить получение'}
                 </button>
                 {connection && (

@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from 'react';
 import { useBusy } from '../client/busy';
+import { asksToReplaceOrders, readErrorMessage } from '../client/errors';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { AddressInput } from '../controls/AddressInput';
 import { useOffice } from './Office';
@@ -25,7 +26,9 @@ const states = {
 export function CoordinatorFields(props: Props) {
     const { id, coordination, startDisabled, onRefresh, leadToCoordinator, onContinue } = props;
     const { run, change } = coordination;
-    const { role, roles, ownAddress, setOwnAddress } = useOffice();
+    const { role, roles, ownAddress, setOwnAddress, forgetConfirmed } = useOffice();
+    const [opposed, setOpposed] = useState(false); // another coordinator has confirmed orders that are here
+    const [alone, setAlone] = useState(false); // it is none any more
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const hintId = `${id}hint`;
@@ -36,9 +39,15 @@ export function CoordinatorFields(props: Props) {
     const mayStart = failover?.reserve === 'none' && !failover.protectedPrimary;
 
     async function start() {
-        const started = await change(['Запускаем координатор…', 'Не удалось запустить координатор.'], async () => {
-            await invoke(`start_${commands}_draw_lan`, { address });
+        const explain = (rejection: unknown) => {
+            setOpposed(asksToReplaceOrders(rejection));
+            return readErrorMessage(rejection, 'Не удалось запустить координатор.');
+        };
+        const started = await change(['Запускаем координатор…', explain], async () => {
+            await invoke(`start_${commands}_draw_lan`, { address, ...(alone && { replaceOrders: true }) });
+            if (alone) forgetConfirmed();
         });
+        setAlone(false);
         if (started) leadToCoordinator();
     }
 
@@ -119,7 +128,21 @@ export function CoordinatorFields(props: Props) {
                         <p className="muted" id={hintId}>
                             IPv4-адрес указан в свойствах подключения Windows.
                         </p>
-                        {mayStart && <button disabled={address === '' || startDisabled}>Запустить координатор</button>}
+                        {mayStart && opposed && (
+                            <label className="draw-confirmation">
+                                <input
+                                    type="checkbox"
+                                    checked={alone}
+                                    onChange={(event) => setAlone(event.target.checked)}
+                                />
+                                Другой координатор остановлен, полученные от него листы можно убрать
+                            </label>
+                        )}
+                        {mayStart && (
+                            <button disabled={address === '' || startDisabled || (opposed && !alone)}>
+                                Запустить координатор
+                            </button>
+                        )}
                     </form>
                 </Folded>
             )}

@@ -3,7 +3,7 @@ import { Busy, useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { Alert } from '../controls/Alert';
-import { useLaterFocus } from '../controls/focus';
+import { leadTo, useLaterFocus } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { mayRelay, useReserve } from '../reserve/useReserve';
 import { ConnectionForm } from './ConnectionForm';
@@ -11,30 +11,25 @@ import { CoordinatorFields } from './CoordinatorFields';
 import { ProposalForm } from './ProposalForm';
 import { ReviewForm } from './ReviewForm';
 import { useOffice } from './Office';
-import type { Coordination } from './useCoordination';
 import type { OfficeRole } from './useOfficeRole';
-import type { Proposal } from './useProposal';
+import type { SharedOrder } from './useSharedOrder';
 import './coordination.css';
 
 interface Props {
-    id: string;
-    coordination: Coordination;
-    proposal: Proposal;
+    shared: SharedOrder;
     role: OfficeRole;
     roster: Roster;
     program: RosterProgram;
     rows: DrawRow[];
     newest: number; // the latest saved revision, or 0 when there is none to offer
     visible: boolean;
-    open: boolean;
-    onToggle: (open: boolean) => void;
     onRefresh: () => Promise<number>; // reads the saved start list anew, and answers its revision
 }
 
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
-    const { id, coordination, proposal, role, roster, program, rows, newest, visible, open, onToggle, onRefresh } =
-        props;
+    const { shared, role, roster, program, rows, newest, visible, onRefresh } = props;
+    const { coordination, proposal, panelOpen: open, setPanelOpen } = shared;
     const isManaged = role.commands === 'managed';
     const office = useOffice();
     const { roles, failed, check, own, connection, ownAddress, setOwnAddress } = office;
@@ -48,9 +43,9 @@ export function LanDrawPanel(props: Props) {
     const runningAt = coordinator?.address;
     const announced = useRef<string>(undefined);
     useEffect(() => {
-        if (runningAt && runningAt !== announced.current) onToggle(true);
+        if (runningAt && runningAt !== announced.current) setPanelOpen(true);
         announced.current = runningAt;
-    }, [runningAt, onToggle]);
+    }, [runningAt, setPanelOpen]);
 
     // What can be done next begins with the coordinator of this computer.
     const findFirstField = (id: string) => document.getElementById(id)?.querySelector('input, button, summary');
@@ -88,10 +83,10 @@ export function LanDrawPanel(props: Props) {
     const busy = useBusy();
     return (
         <details
-            id={id}
+            id={shared.panelId}
             className="card roster-program"
             open={open}
-            onToggle={(event) => event.target === event.currentTarget && onToggle(event.currentTarget.open)}
+            onToggle={(event) => event.target === event.currentTarget && setPanelOpen(event.currentTarget.open)}
         >
             <summary>Передача стартов по локальной сети</summary>
             {open && (
@@ -104,7 +99,7 @@ export function LanDrawPanel(props: Props) {
                     {role.mayFollow && !own && (
                         <fieldset className="draw-controls">
                             <legend>Подключение к координатору</legend>
-                            <ConnectionForm />
+                            <ConnectionForm onConnected={() => leadTo(document.getElementById(shared.orderId))} />
                         </fieldset>
                     )}
                     <Busy value={busy || !roles || failed}>
@@ -129,7 +124,7 @@ export function LanDrawPanel(props: Props) {
                             </button>
                         </div>
                     )}
-                    {role.mayFollow && !proposal.review && (own || (connection && !coordinator)) && (
+                    {!proposal.review && (own || (connection && !coordinator)) && (
                         <ProposalForm id={proposalId} proposal={proposal} newest={newest} action={action} />
                     )}
                     {proposal.review && (

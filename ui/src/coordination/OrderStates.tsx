@@ -13,35 +13,46 @@ const troubles = {
     denied: 'Нет доступа к координатору.',
 };
 
+interface ConfirmedProps {
+    id: string;
+    confirmed?: DrawLanConfirmed; // by the coordinator
+    onConnect: () => void; // leads to the connection with it
+}
+
 // Whether the order that the coordinator has confirmed still arrives here.
-export function ConfirmedOrderState({ confirmed, onConnect }: { confirmed?: DrawLanConfirmed; onConnect: () => void }) {
+export function ConfirmedOrderState({ id, confirmed, onConnect }: ConfirmedProps) {
     const busy = useBusy();
-    const { own, status, refusal } = useOffice();
+    const { own, status, refusal, replaceOrders } = useOffice();
     if (own || (status === 'off' && !confirmed)) return null;
-    if (status === 'connecting') return <p role="status">Подключаемся к координатору…</p>;
-    if (status === 'online') {
-        return (
-            <p role="status">
-                {confirmed
-                    ? 'Порядок ниже подтверждён координатором и обновляется сам.'
-                    : 'Координатор ещё не подтвердил порядок этой программы. Он появится здесь сам.'}
-            </p>
-        );
-    }
+    const isCurrent = status === 'online' || status === 'connecting';
     return (
-        <div className="draw-controls">
-            <Alert>
-                {[confirmed && 'Порядок ниже больше не обновляется.', refusal ?? troubles[status]]
-                    .filter(Boolean)
-                    .join(' ')}
-            </Alert>
-            <div className="draw-actions">
-                <button type="button" className="button-secondary" disabled={busy} onClick={onConnect}>
-                    Проверить подключение
-                </button>
-            </div>
+        <div className="draw-controls" id={id} tabIndex={-1}>
+            {isCurrent ? (
+                <p role="status">{describeCurrent(status, confirmed !== undefined)}</p>
+            ) : (
+                <>
+                    <Alert>
+                        {confirmed && 'Порядок ниже больше не обновляется. '}
+                        {replaceOrders
+                            ? 'На этом компьютере остались порядки другого координатора.'
+                            : (refusal ?? troubles[status])}
+                    </Alert>
+                    <div className="draw-actions">
+                        <button type="button" className="button-secondary" disabled={busy} onClick={onConnect}>
+                            Проверить подключение
+                        </button>
+                    </div>
+                </>
+            )}
         </div>
     );
+}
+
+function describeCurrent(status: 'online' | 'connecting', hasOrder: boolean) {
+    if (status === 'connecting') return 'Подключаемся к координатору…';
+    return hasOrder
+        ? 'Порядок ниже подтверждён координатором и обновляется сам.'
+        : 'Координатор ещё не подтвердил порядок этой программы. Он появится здесь сам.';
 }
 
 interface SavedProps {

@@ -1,10 +1,11 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { readErrorCode, readErrorMessage } from '../client/errors';
+import { asksToReplaceOrders, readErrorCode, readErrorMessage } from '../client/errors';
 import { askForNews, mayAskForNews } from '../client/news';
 import { askPatiently } from '../client/patience';
 import type { DrawLanConfirmed, Roster } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { hasRules } from '../competition/programs';
+import { useKeptConnection } from './useKeptConnection';
 import type { OfficeRole } from './useOfficeRole';
 
 // How another computer of the office is reached.
@@ -20,11 +21,13 @@ export interface Receiving {
     supported: boolean; // the competition has programs with start lists
     status: ReceivingStatus;
     refusal: string | null; // why no waiting will help
+    replaceOrders: (() => void) | null; // those of another coordinator are in the way, and a person may let them go
     cacheFailed: boolean; // what was received earlier could not be read
     connection: Coordinator | null; // to another computer, as a person typed it
     connect: (coordinator: Coordinator) => void;
     stop: () => void;
     askNow: () => void; // there may be news
+    forgetConfirmed: () => void; // the program has
 }
 
 const pause = 3000;
@@ -40,7 +43,7 @@ const refusals = new Set(['invalid_transfer_code', 'draw_input_invalid']);
 export function useReceiving({ programs }: Roster, role: OfficeRole | null, own: Coordinator | null): Receiving {
     const invoke = useWorkspaceInvoker();
     const commands = role?.commands;
-    const mayFollow = role?.mayFollow ?? false;
+    const mayAsk = own !== null || role?.mayFollow === true;
     const programIds = useMemo(() => programs.filter(hasRules).map(({ id }) => id), [programs]);
     const [confirmed, setConfirmed] = useState<Receiving['confirmed']>(new Map());
     const [cacheFailed, setCacheFailed] = useState(false);
@@ -48,6 +51,8 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
     const [status, setStatus] = useState<ReceivingStatus>('off');
     const [refusal, setRefusal] = useState<string | null>(null);
     const [round, setRound] = useState(0);
+    const [opposed, setOpposed] = useState<string | null>(null); // the program whose order those of another coordinator keep out
+    const replaced = useRef<string | null>(null); // the same, once they may go
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
     const { address, code } = own ?? connection ?? {};
 
@@ -63,6 +68,12 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
         };
     }, [invoke, commands, programIds]);
 
+    const isFollowing = role?.mayFollow === true;
+    useKeptConnection(isFollowing, connection, status === 'online', (kept) => {
+        setConnection((typed) => typed ?? kept);
+        setStatus((status) => (status === 'off' ? 'connecting' : status));
+    });
+
     // Whoever decides for the office follows nobody, nor afterwards.
     const decides = own !== null;
     useEffect(() => {
@@ -73,20 +84,34 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
     }, [decides]);
 
     useEffect(() => {
-        if (!commands || !mayFollow || !address || !code) return;
+        if (!commands || !mayAsk || !address || !code) return;
         const partner = { address, code };
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
+        let asked = '';
         async function askForAll() {
             for (const programId of programIds) {
                 if (over || !mayAskForNews()) return;
-                const ask = () => invoke(`poll_${commands!}_draw_lan_confirmed`, { ...partner, programId });
+                asked = programId;
+                const replaceOrders = replaced.current === programId;
+                const ask = () =>
+                    invoke(`poll_${commands!}_draw_lan_confirmed`, {
+                        ...partner,
+                        programId,
+                        ...(replaceOrders && { replaceOrders }),
+                    });
                 const answer = askForNews(askPatiently('draw_lan_busy', ask, () => !over && mayAskForNews()));
                 request.current = answer.catch(() => undefined);
                 const list = await answer;
-                if (list && !over) setConfirmed((known) => withNewer(known, [list]));
+                if (replaceOrders) {
+                    replaced.current = null;
+                    setConfirmed(new Map());
+                }
+                if (over) return;
+                setConfirmed((known) => (list ? withNewer(known, [list]) : without(known, programId)));
             }
             if (over) return;
+            setOpposed(null);
             setCacheFailed(false);
             setStatus('online');
         }
@@ -102,6 +127,7 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
                     setRefusal(readErrorMessage(rejection, ''));
                     setStatus('refused');
                 } else setStatus(code === 'draw_lan_conflict' ? 'conflict' : 'waiting');
+                setOpposed(asksToReplaceOrders(rejection) ? asked : null);
             });
             if (!over) timer = setTimeout(goOn, pause);
         }
@@ -110,7 +136,7 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
             over = true;
             clearTimeout(timer);
         };
-    }, [invoke, commands, mayFollow, programIds, address, code, round]);
+    }, [invoke, commands, mayAsk, programIds, address, code, round]);
 
     const askNow = useCallback(() => setRound((round) => round + 1), []);
 
@@ -123,6 +149,16 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
         [askNow],
     );
 
+    const forgetConfirmed = useCallback(() => setConfirmed(new Map()), []);
+
+    const replaceOrders = useMemo(() => {
+        if (opposed === null) return null;
+        return () => {
+            replaced.current = opposed;
+            askNow();
+        };
+    }, [opposed, askNow]);
+
     const stop = useCallback(() => {
         setStatus('off');
         setConnection(null);
@@ -133,18 +169,39 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
             confirmed,
             supported: programIds.length > 0,
             status,
-            refusal,
+            refusal: status === 'refused' ? refusal : null,
+            replaceOrders,
             cacheFailed,
             connection,
             connect,
             stop,
             askNow,
+            forgetConfirmed,
         }),
-        [confirmed, programIds, status, refusal, cacheFailed, connection, connect, stop, askNow],
+        [
+            confirmed,
+            programIds,
+            status,
+            refusal,
+            replaceOrders,
+            cacheFailed,
+            connection,
+            connect,
+            stop,
+            askNow,
+            forgetConfirmed,
+        ],
     );
 }
 
 function withNewer(known: Receiving['confirmed'], lists: DrawLanConfirmed[]) {
     const newer = lists.filter(({ programId, revision }) => revision > (known.get(programId)?.revision ?? 0));
     return newer.length > 0 ? new Map([...known, ...newer.map((list) => [list.programId, list] as const)]) : known;
+}
+
+function without(known: Receiving['confirmed'], programId: string) {
+    if (!known.has(programId)) return known;
+    const others = new Map(known);
+    others.delete(programId);
+    return others;
 }

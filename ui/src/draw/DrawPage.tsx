@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { DrawPreview, ProgramDraw } from '../client/records';
@@ -10,8 +10,7 @@ import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useOffice } from '../coordination/Office';
 import { ConfirmedOrderState, SavedOrderState } from '../coordination/OrderStates';
-import { useCoordination } from '../coordination/useCoordination';
-import { useProposal } from '../coordination/useProposal';
+import { useSharedOrder } from '../coordination/useSharedOrder';
 import { leadTo, useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { ReportsPage } from '../reports/ReportsPage';
@@ -75,18 +74,9 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     useUnsaved(unsaved ?? false);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
     const [savedHere, setSavedHere] = useState(0); // the revision that was the last to be saved on this page
-    const { role, own, ...office } = useOffice();
-    const confirmed = office.confirmed.get(programId);
-    // A coordinator without a reserve makes every order that it confirms the next revision of its own computer.
-    const isHost = own?.mode === 'normal';
-    const confirmedRevision = confirmed?.revision ?? 0;
-    const coordination = useCoordination();
-    const proposal = useProposal(programId, coordination, async () => {
-        office.askNow();
-        if (isHost) await refresh().catch(() => {}); // else it comes with the confirmed ones
-    });
-    const [lanOpen, setLanOpen] = useState(false);
-    const lanId = useId();
+    const { role } = useOffice();
+    const shared = useSharedOrder(programId, saved.revision, () => refresh().catch(draw.reload));
+    const { confirmed, isHost } = shared;
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
@@ -153,20 +143,6 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         return newest.revision;
     }
 
-    useEffect(() => {
-        if (isHost && confirmedRevision > saved.revision) refresh().catch(draw.reload);
-    }, [isHost, confirmedRevision, saved.revision]);
-
-    function showConnection() {
-        setLanOpen(true);
-        focusLater(() => document.getElementById(lanId)?.querySelector('input'));
-    }
-
-    function send() {
-        setLanOpen(true);
-        if (!proposal.review) void proposal.compare(saved.revision);
-    }
-
     const isJustSaved = savedHere === saved.revision && savedHere > 0;
     const titleId = `draw-${program.id}`;
     const prepareId = `draw-prepare-${program.id}`;
@@ -198,8 +174,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                     <LoadProblem draw={draw} />
                     {isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
                 </header>
-                <ConfirmedOrderState confirmed={confirmed} onConnect={showConnection} />
-                {confirmed && !(isHost && confirmedRevision === saved.revision) && (
+                <ConfirmedOrderState id={shared.orderId} confirmed={confirmed} onConnect={shared.showConnection} />
+                {confirmed && !shared.isSaved && (
                     <div className="draw-controls">
                         <StartListDocument
                             {...known}
@@ -218,8 +194,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         </button>
                     </div>
                 )}
-                {saved.current && newest > 0 && role?.mayFollow && (
-                    <SavedOrderState saved={saved.current} confirmed={confirmed} onSend={send} />
+                {saved.current && newest > 0 && (
+                    <SavedOrderState saved={saved.current} confirmed={confirmed} onSend={shared.offer} />
                 )}
                 {saved.current && lists}
                 {mode === 'working' && (
@@ -236,17 +212,13 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 )}
                 {role && (role.mayCoordinate || role.mayFollow) && (
                     <LanDrawPanel
-                        id={lanId}
-                        coordination={coordination}
-                        proposal={proposal}
+                        shared={shared}
                         role={role}
                         roster={roster}
                         program={program}
                         rows={saved.rows}
                         newest={newest}
                         visible={visible && !exporting}
-                        open={lanOpen}
-                        onToggle={setLanOpen}
                         onRefresh={refresh}
                     />
                 )}
@@ -266,7 +238,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         discardPreview();
                         setManual(order && { begun: manual?.begun ?? order, order });
                     }}
-                    knownList={shownPreview?.list ?? (isHost ? saved.current : (confirmed?.list ?? saved.current))}
+                    knownList={shownPreview?.list ?? ((!isHost && confirmed?.list) || saved.current)}
                     submitId={prepareId}
                     status={previewAction.status}
                     onSubmit={prepare}

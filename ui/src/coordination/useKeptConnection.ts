@@ -1,0 +1,33 @@
+import { useEffect, useState } from 'react';
+import { useWorkspaceInvoker } from '../client/workspace';
+import type { Coordinator } from './useReceiving';
+
+// Keeps the connection to the coordinator for the next time that the competition is opened, once it has proven right: its code is
+// long, and typed once. Hears of the one that was kept.
+export function useKeptConnection(
+    enabled: boolean,
+    connection: Coordinator | null,
+    isProven: boolean,
+    onFound: (kept: Coordinator) => void,
+) {
+    const invoke = useWorkspaceInvoker();
+    const [kept, setKept] = useState<Coordinator | null>(); // undefined until it is known
+
+    useEffect(() => {
+        if (!enabled) return;
+        invoke('get_desktop_draw_lan_coordinator').then(
+            (kept) => {
+                setKept(kept);
+                if (kept) onFound(kept);
+            },
+            () => setKept(null), // then it is typed again
+        );
+    }, [invoke, enabled]);
+
+    const wanted = connection && !isProven ? (kept ?? null) : connection;
+    useEffect(() => {
+        if (kept === undefined || wanted === kept) return;
+        setKept(wanted);
+        void invoke('keep_desktop_draw_lan_coordinator', { coordinator: wanted }).catch(() => {});
+    }, [invoke, kept, wanted]);
+}
