@@ -21,20 +21,30 @@ static std::optional<PairingCode> parse_pairing_code(std::string_view text)
     return code;
 }
 
-static Result<DrawLanReply, LanError> exchange(DrawLanPartner const& partner, DrawLanRequest const& request, std::stop_token stop)
+static Result<LanSession, LanError> open_session(DrawLanPartner const& partner, std::stop_token stop)
 {
     auto const code = parse_pairing_code(partner.code);
     if (!code)
         return fail(LanRefusal::unauthenticated);
     auto socket = TRY(Socket::connect(partner.address, connect_limit, std::move(stop)));
-    auto const text = json::write(request);
-    auto const reply = TRY(exchange_draw_request_as_peer(std::move(socket), derive_pairing_key(partner.competition_key, *code), partner.package_digest, bytes_of(text), partner.admission));
-    return TRY_OR(json::read<DrawLanReply>(text_of(reply)), LanRefusal::malformed);
+    return LanSession::open(std::move(socket), LanMode::peer, partner.admission.hello, derive_pairing_key(partner.competition_key, *code), partner.package_digest);
 }
 
-static WorkspaceError not_admitted()
+// Nothing when there is no answer.
+static std::optional<DrawLanReply> exchange(LanSession session, DrawLanRequest const& request, DrawAdmission const& admission)
 {
-    return { ErrorCode::invalid_transfer_code, "Код допуска или файл состава не подошёл. Введите код, который другой компьютер показывает сейчас, и откройте на обоих один и тот же файл состава." };
+    auto const text = json::write(request);
+    auto const reply = exchange_draw_request_as_peer(std::move(session), bytes_of(text), admission);
+    if (!reply)
+        return {};
+    auto read = json::read<DrawLanReply>(text_of(*reply));
+    return read ? std::optional(std::move(*read)) : std::nullopt;
+}
+
+// To whom confirmed orders are to come. Who has sent an order asks again what became of it, whatever the reason.
+static bool is_refused_for_good(LanError const& error, DrawLanRequest const& request)
+{
+    return error == LanError(LanRefusal::unauthenticated) && std::holds_alternative<DrawLanRequest::PullConfirmed>(request.kind);
 }
 
 WorkspaceError draw_lan_unanswered()
@@ -48,11 +58,14 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
     std::unique_lock const lock(m_exchange, std::try_to_lock);
     if (!lock)
         return fail(WorkspaceError(ErrorCode::draw_lan_busy, "Сначала дождитесь завершения текущего обмена с координатором."));
-    auto reply = exchange(partner, request, m_stop.get_token());
+    auto session = open_session(partner, m_stop.get_token());
+    auto reply = session ? exchange(std::move(*session), request, partner.admission) : std::nullopt;
     if (m_stop.stop_requested())
         return fail(ErrorCode::draw_locked);
+    if (!session && is_refused_for_good(session.error(), request))
+        return fail(WorkspaceError(ErrorCode::invalid_transfer_code, "Код допуска или файл состава не подошёл. Введите код, который координатор показывает сейчас, и откройте на обоих компьютерах один и тот же файл состава."));
     if (!reply)
-        return fail(reply.error() == LanError(LanRefusal::unauthenticated) ? not_admitted() : draw_lan_unanswered());
+        return fail(draw_lan_unanswered());
     {
         std::lock_guard const last_answer_lock(m_last_answer_mutex);
         m_last_answer = { partner.address, std::chrono::steady_clock::now() };

@@ -29,9 +29,9 @@ WorkspaceError draw_lan_unanswered();
 class DrawLanClient {
 public:
     // The coordinator's answer or refusal. draw_lan_busy while another request is under way, draw_locked once the client is
-    // closed. invalid_transfer_code when the code or the roster doesn't fit: the coordinator has heard no request, and no waiting
-    // mends it. draw_unavailable when there is no answer for any other reason: then nobody knows whether the coordinator has done
-    // what it was asked for, and the same request must be sent again. Without the right to ask, that refusal.
+    // closed, draw_unavailable when there is no answer for whatever reason: then nobody knows whether the coordinator has done what
+    // it was asked for, and the same request must be sent again. Only who asks for confirmed orders is told by
+    // invalid_transfer_code that the code or the roster doesn't fit, which no waiting mends. Without the right to ask, that refusal.
     Result<LanDrawResponse> send(DrawLanPartner const&, DrawLanRequest const&);
 
     // The coordinator that has answered last, with whatever, unless that was more than ten seconds ago: this computer follows it.

@@ -3,9 +3,8 @@
 static constexpr std::size_t longest_text = 1 << 20;
 static constexpr std::chrono::seconds time_limit { 8 };
 
-Result<Bytes, LanError> exchange_draw_request_as_peer(Socket socket, Bytes32 const& key, Bytes32 const& binding, ByteView request, DrawAdmission const& admission)
+Result<Bytes, LanError> exchange_draw_request_as_peer(LanSession session, ByteView request, DrawAdmission const& admission)
 {
-    auto session = TRY(LanSession::open(std::move(socket), LanMode::peer, admission.hello, key, binding));
     auto const check = TRY(admission.meet(session, LanMode::peer));
     session.set_time_limit(time_limit);
     TRY(check());

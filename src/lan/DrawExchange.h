@@ -22,9 +22,8 @@ struct DrawAdmission {
     std::function<Result<Check, LanError>(LanSession&, LanMode)> meet = [](LanSession&, LanMode) { return Check([] { return Result<> {}; }); };
 };
 
-// Both computers have eight seconds for request and reply once they have proven themselves. The peer does that here, on a fresh
-// connection; the host has opened the session, with the hello of the same admission.
-Result<Bytes, LanError> exchange_draw_request_as_peer(Socket, Bytes32 const& key, Bytes32 const& binding, ByteView request, DrawAdmission const& = {});
+// On a session that was opened with the admission's hello. Eight seconds are left for request and reply.
+Result<Bytes, LanError> exchange_draw_request_as_peer(LanSession, ByteView request, DrawAdmission const& = {});
 
 // A handler that fails leaves the partner without a reply.
 Result<void, LanError> serve_draw_request_as_host(LanSession, std::function<Result<Bytes>(ByteView request)> const& handler, DrawAdmission const& = {});

@@ -51,7 +51,7 @@ Result<void, LanError> LanSession::write_proof(std::string_view label)
 
 Result<void, LanError> LanSession::read_proof(std::string_view label)
 {
-    if (TRY(read_record(label, seal_overhead + 1, LanRefusal::unauthenticated))[0] != proof)
+    if (TRY(read_record(label, seal_overhead + 1))[0] != proof)
         return fail(LanRefusal::unauthenticated);
     return {};
 }
@@ -95,9 +95,9 @@ Result<Bytes, LanError> LanSession::seal(std::string_view label, ByteView record
     return TRY_OR(seal_record(m_key, join_bytes(m_transcript, label), record), SocketError::failed);
 }
 
-Result<Bytes, LanError> LanSession::read_record(std::string_view label, std::size_t sealed_size, LanRefusal when_foreign)
+Result<Bytes, LanError> LanSession::read_record(std::string_view label, std::size_t sealed_size)
 {
     Bytes sealed(sealed_size);
     TRY(m_socket.read(sealed));
-    return TRY_OR(open_sealed_record(m_key, join_bytes(m_transcript, label), sealed), when_foreign);
+    return TRY_OR(open_sealed_record(m_key, join_bytes(m_transcript, label), sealed), LanRefusal::unauthenticated);
 }

@@ -32,8 +32,8 @@ enum class LanMode : std::uint8_t {
 constexpr std::array<std::string_view, 2> spellings(LanMode) { return { "host", "peer" }; }
 
 enum class LanRefusal : std::uint8_t {
-    unauthenticated, // another key or another binding: nothing that follows the proofs was sent or taken
-    malformed, // also a record that someone has changed
+    unauthenticated, // another key, binding or permit, or a record that someone changed
+    malformed,
 };
 
 // The last is what the user of a session could not do with the records.
@@ -66,7 +66,7 @@ private:
     }
 
     Result<Bytes, LanError> seal(std::string_view label, ByteView record) const;
-    Result<Bytes, LanError> read_record(std::string_view label, std::size_t sealed_size, LanRefusal when_foreign = LanRefusal::malformed);
+    Result<Bytes, LanError> read_record(std::string_view label, std::size_t sealed_size);
 
     Socket m_socket;
     Bytes32 m_key;

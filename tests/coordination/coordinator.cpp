@@ -119,6 +119,10 @@ TEST_F(Coordinator, ListensToNobodyElse)
     EXPECT_EQ(send([](auto& other) { other.code.pop_back(); }), "invalid_transfer_code");
     EXPECT_EQ(send([](auto& other) { other.competition_key[0] ^= 1; }), "invalid_transfer_code");
     EXPECT_EQ(send([](auto& other) { other.package_digest[0] ^= 1; }), "invalid_transfer_code");
+
+    auto former = partner(endpoint);
+    former.code[0] = former.code[0] == 'A' ? 'B' : 'A';
+    EXPECT_EQ(describe(client.send(former, { DrawLanRequest::Preview { anna.draw(anna.morning, 'a') } })), "draw_unavailable") << "it may have been confirmed already";
 }
 
 // One holds its place in silence, another sends a byte now and then.

@@ -45,6 +45,11 @@ static Result<void, LanError> serve(Socket socket, Bytes32 const& own_key = key,
     return serve_draw_request_as_host(TRY(LanSession::open(std::move(socket), LanMode::host, hello, own_key, own_roster)), reply_backwards);
 }
 
+static Result<Bytes, LanError> ask(Socket socket)
+{
+    return exchange_draw_request_as_peer(TRY(LanSession::open(std::move(socket), LanMode::peer, hello, key, roster)), bytes_of("request"));
+}
+
 // The partner of one end, written from the description of the wire alone.
 struct ScriptedPartner {
     Socket& socket;
@@ -72,7 +77,7 @@ TEST(LanSession, CarriesOneRequestAndItsReply)
 {
     ConnectedSockets ends;
     auto host = std::async([&] { return serve(std::move(ends.host)); });
-    auto const reply = exchange_draw_request_as_peer(std::move(ends.peer), key, roster, bytes_of("request"));
+    auto const reply = ask(std::move(ends.peer));
     EXPECT_EQ(text_of(reply.value()), "tseuqer");
     EXPECT_EQ(describe(host.get()), "ok");
 }
@@ -142,7 +147,7 @@ TEST(LanSession, RefusesStrangersAndForeignRecords)
     for (auto const& [other_key, other_roster] : { std::pair { Bytes32 { 9 }, roster }, std::pair { key, Bytes32 { 9 } } }) {
         ConnectedSockets ends;
         auto host = std::async([&] { return serve(std::move(ends.host), other_key, other_roster); });
-        EXPECT_EQ(describe(exchange_draw_request_as_peer(std::move(ends.peer), key, roster, bytes_of("request"))), "unauthenticated");
+        EXPECT_EQ(describe(ask(std::move(ends.peer))), "unauthenticated");
         EXPECT_EQ(describe(host.get()), "broken");
     }
 }

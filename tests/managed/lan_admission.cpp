@@ -41,6 +41,11 @@ protected:
         return serve_draw_request_as_host(TRY(LanSession::open(std::move(socket), LanMode::host, admission.hello, {}, {})), handle, admission);
     }
 
+    static Result<Bytes, LanError> ask(Socket socket, DrawAdmission const& admission)
+    {
+        return exchange_draw_request_as_peer(TRY(LanSession::open(std::move(socket), LanMode::peer, admission.hello, {}, {})), Bytes { 1 }, admission);
+    }
+
     Outcome exchange(
         DrawAdmission const& of_host, DrawAdmission const& of_peer, std::function<void()> const& meanwhile = [] {})
     {
@@ -54,7 +59,7 @@ protected:
             };
             return serve(std::move(ends.host), handle, of_host);
         });
-        outcome.was_answered = exchange_draw_request_as_peer(std::move(ends.peer), {}, {}, Bytes { 1 }, of_peer).has_value();
+        outcome.was_answered = ask(std::move(ends.peer), of_peer).has_value();
         EXPECT_EQ(host.get().has_value(), outcome.was_answered);
         return outcome;
     }
