@@ -1,6 +1,8 @@
 #include "platform/Https.h"
 
 #include <arpa/inet.h>
+#include <linux/sockios.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <curl/curl.h>
 #include <fmt/format.h>
@@ -16,7 +18,10 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
+// What a request and its reply may take, each for itself. Whatever takes longer must come on at this speed at least: a large journal
+// gets through a slow line, and nobody who drips holds his place.
 constexpr auto most_time = 15'000ms;
+constexpr std::size_t least_speed = 32 << 10; // in bytes a second
 constexpr std::size_t most_header_bytes = 16 << 10;
 constexpr std::size_t most_reason_bytes = 4 << 10;
 
@@ -69,7 +74,7 @@ struct Exchange {
         return size;
     }
 
-    // The step, and how far it has come.
+    // The step, and how many bytes of the request or of the reply have arrived.
     std::pair<Step, std::size_t> progress() const
     {
         if (reply.status)
@@ -81,9 +86,17 @@ struct Exchange {
         if (!read_info<curl_off_t>(CURLINFO_APPCONNECT_TIME_T))
             return { Step::Secure, 0 };
         auto const sent = static_cast<std::size_t>(read_info<curl_off_t>(CURLINFO_SIZE_UPLOAD_T));
-        if (request.json && sent < request.json->size())
-            return { Step::Send, sent };
-        return { Step::GetHeaders, 0 };
+        auto const on_their_way = count_bytes_on_their_way();
+        bool const is_sent = on_their_way == 0 && sent >= request.json.value_or("").size();
+        return { is_sent ? Step::GetHeaders : Step::Send, sent - std::min(sent, on_their_way) };
+    }
+
+    // What the system has taken over and the other side has not received yet. On a slow line that is a lot.
+    std::size_t count_bytes_on_their_way() const
+    {
+        int count = 0;
+        auto const socket = read_info<curl_socket_t>(CURLINFO_ACTIVESOCKET);
+        return ioctl(socket, SIOCOUTQ, &count) == 0 ? static_cast<std::size_t>(count) : 0;
     }
 
     template<typename T>
@@ -188,9 +201,9 @@ Result<HttpsReply, HttpsFailure> HttpsClient::send(HttpsRequest const& request, 
     auto const wake = [&] { curl_multi_wakeup(multi.get()); };
     std::stop_callback const on_stop(stop, wake);
     std::stop_callback const on_end(m_stop.get_token(), wake);
-    auto const deadline = Clock::now() + most_time;
     auto progress = exchange.progress();
-    auto moved_at = Clock::now();
+    auto began_at = Clock::now(); // the request, or the reply
+    auto moved_at = began_at;
     auto result = CURLE_OPERATION_TIMEDOUT;
     while (!stop.stop_requested() && !m_stop.stop_requested()) {
         int running = 0;
@@ -202,12 +215,18 @@ Result<HttpsReply, HttpsFailure> HttpsClient::send(HttpsRequest const& request, 
             break;
         }
         auto const now = Clock::now();
-        if (std::exchange(progress, exchange.progress()) != progress)
+        auto const earlier = std::exchange(progress, exchange.progress());
+        if (earlier != progress)
             moved_at = now;
+        if (earlier.first != progress.first && progress.first == Step::GetBody)
+            began_at = now;
+        auto const deadline = began_at + most_time + std::chrono::seconds(progress.second / least_speed);
         auto const until = std::min(deadline, moved_at + most_waiting[static_cast<std::size_t>(progress.first)]);
         if (now >= until)
             break;
-        auto const waiting = std::chrono::ceil<std::chrono::milliseconds>(until - now);
+        auto waiting = std::chrono::ceil<std::chrono::milliseconds>(until - now);
+        if (progress.first == Step::Send)
+            waiting = std::min(waiting, 100ms); // nothing tells when the other side has received the last of it
         curl_multi_poll(multi.get(), nullptr, 0, static_cast<int>(waiting.count()), nullptr);
     }
     curl_multi_remove_handle(multi.get(), handle.get());

@@ -47,7 +47,8 @@ public:
     {
     }
 
-    // On any number of threads at once. Ends within 15 s, and at once when it is told to stop; that is Interrupted.
+    // On any number of threads at once. The request must have got there within 15 s, and so must the reply; what is large may take
+    // longer, as long as it comes on. Ends at once when it is told to stop; that is Interrupted.
     Result<HttpsReply, HttpsFailure> send(HttpsRequest const&, std::stop_token = {}) const;
 
     // The end of the program: every request stops, those that are yet to come included.

@@ -116,6 +116,23 @@ TEST(Https, WaitsForNobodyForLong)
     EXPECT_TRUE(silent.get());
 }
 
+TEST(Https, TakesItsTimeOnASlowLine)
+{
+    constexpr std::size_t speed = 1 << 18;
+    std::string const large(17 * speed, ' '); // takes longer than anything small may
+    auto const exchange = [&](std::string const& question, std::string const& answer) {
+        HttpsServer const server([&](auto const&) -> Reply { return { .body = answer }; }, {}, speed);
+        auto request = request_to(server);
+        request.json = question;
+        request.is_post = true;
+        request.most_reply_bytes = large.size();
+        return outcome(HttpsClient(server.certificate()), request) == std::pair(200, answer);
+    };
+    auto sent = std::async(std::launch::async, exchange, large, "{}");
+    EXPECT_TRUE(exchange("{}", large));
+    EXPECT_TRUE(sent.get());
+}
+
 TEST(Https, EndsAtOnceWhenItIsToldToStop)
 {
     HttpsServer const silent([](auto const&) -> Reply { return { .manner = Reply::Silent }; });

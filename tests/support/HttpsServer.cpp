@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 #include <system_error>
 
 namespace {
@@ -51,22 +50,24 @@ void make_certificate(TestCertificate const& wanted, SSL_CTX* context, std::file
     check(output && PEM_write_X509(output.get(), certificate.get()), "certificate file");
 }
 
+}
+
 // Nothing when the other side ends first.
-std::optional<HttpsServer::Request> read_request(SSL* connection)
+std::optional<HttpsServer::Request> HttpsServer::read_request(SSL* connection)
 {
     std::string text;
     auto read_more = [&] {
         char buffer[16 << 10];
         auto const size = SSL_read(connection, buffer, sizeof(buffer));
         text.append(buffer, std::max(size, 0));
-        return size > 0;
+        return size > 0 && wait_for_line(size);
     };
     while (text.find("\r\n\r\n") == text.npos) {
         if (!read_more())
             return {};
     }
 
-    HttpsServer::Request request;
+    Request request;
     auto take = [&](std::string_view end) {
         auto const size = text.find(end);
         auto part = text.substr(0, size);
@@ -91,14 +92,17 @@ std::optional<HttpsServer::Request> read_request(SSL* connection)
     return request;
 }
 
-}
-
-HttpsServer::HttpsServer(Answer answer, TestCertificate const& certificate)
+HttpsServer::HttpsServer(Answer answer, TestCertificate const& certificate, std::optional<std::size_t> speed)
     : m_answer(std::move(answer))
+    , m_speed(speed)
     , m_context(SSL_CTX_new(TLS_server_method()))
     , m_listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
 {
     make_certificate(certificate, m_context, this->certificate());
+    if (speed) {
+        int const no_stock = 1; // or the system receives in advance
+        setsockopt(m_listener, SOL_SOCKET, SO_RCVBUF, &no_stock, sizeof(no_stock));
+    }
 
     sockaddr_in address { .sin_family = AF_INET, .sin_addr = { htonl(INADDR_LOOPBACK) } };
     socklen_t size = sizeof(address);
@@ -162,6 +166,11 @@ bool HttpsServer::wait(std::chrono::milliseconds time)
     return true;
 }
 
+bool HttpsServer::wait_for_line(int bytes)
+{
+    return !m_speed || wait(std::chrono::milliseconds(1000 * bytes / *m_speed));
+}
+
 void HttpsServer::serve(Connection& connection)
 {
     // A client that has gone away must not end the test.
@@ -189,7 +198,14 @@ void HttpsServer::serve(Connection& connection)
 
 void HttpsServer::answer(SSL* tls, Reply const& reply)
 {
-    auto const send = [&](std::string_view part) { return SSL_write(tls, part.data(), static_cast<int>(part.size())) > 0; };
+    auto const send = [&](std::string_view text) {
+        for (constexpr std::size_t most = 16 << 10; !text.empty(); text.remove_prefix(std::min(most, text.size()))) {
+            auto const size = static_cast<int>(std::min(most, text.size()));
+            if (SSL_write(tls, text.data(), size) <= 0 || !wait_for_line(size))
+                return false;
+        }
+        return true;
+    };
     auto const headers = "HTTP/1.1 " + std::to_string(reply.status) + " \r\nContent-Length: " + std::to_string(reply.body.size())
         + "\r\nConnection: close\r\n" + reply.more_headers + "\r\n";
     switch (reply.manner) {

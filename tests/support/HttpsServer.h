@@ -5,6 +5,7 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <thread>
 #include <vector>
 
@@ -41,7 +42,8 @@ public:
 
     using Answer = std::function<Reply(Request const&)>;
 
-    explicit HttpsServer(Answer, TestCertificate const& = {});
+    // With a speed, in bytes a second, it reads requests and sends replies as over a slow line.
+    explicit HttpsServer(Answer, TestCertificate const& = {}, std::optional<std::size_t> speed = {});
     // Ends at once, whatever it is saying.
     ~HttpsServer();
 
@@ -62,10 +64,13 @@ private:
 
     void accept_connections();
     void serve(Connection&);
+    std::optional<Request> read_request(struct ssl_st*);
     void answer(struct ssl_st*, Reply const&);
     bool wait(std::chrono::milliseconds);
+    bool wait_for_line(int bytes);
 
     Answer m_answer;
+    std::optional<std::size_t> m_speed;
     TemporaryFolder m_folder;
     struct ssl_ctx_st* m_context;
     int m_listener;
