@@ -196,3 +196,33 @@ test('an answer that comes after the computer went offline is dropped, and the a
     expect(program.named('refresh_desktop_account')).toHaveLength(refreshes + 1);
     expect(screen.queryByLabelText('Код открытия состава')).toBeNull();
 });
+
+test('the competitions stay while the account is in use for something else', async () => {
+    const program = startConnected({ refresh_desktop_account: () => refuseAccount('busy') });
+    await screen.findByText('Веб-кабинет подключён · Тестовый стенд');
+    program.commands.get_desktop_account = () => refuseAccount('busy');
+    await press('Доступные мне');
+    await screen.findByRole('list', { name: 'Список соревнований' });
+    expect(screen.queryByRole('alert')).toBeNull();
+    await press('Обновить список');
+    expect((await screen.findByRole('alert')).textContent).toBe('Дождитесь завершения текущего действия.');
+    screen.getByRole('list', { name: 'Список соревнований' });
+});
+
+test('the second factor is asked for again once the computer is back on the network', async () => {
+    startProgram({
+        get_desktop_account: () => ({ kind: 'secondFactor', channel: 'test', recoveryAvailable: false }),
+        refresh_desktop_account: () => refuseAccount('sign_in_required'),
+        complete_desktop_account_second_factor: () => connected,
+    });
+    render(<DesktopApp />);
+    await press('Кабинет');
+    await screen.findByLabelText('Код из приложения');
+    act(() => goOffline(true));
+    await screen.findByRole('heading', { name: 'Нет связи с кабинетом' });
+    act(() => goOffline(false));
+    const code = await screen.findByLabelText('Код из приложения');
+    expect(screen.queryByRole('alert')).toBeNull();
+    await user.type(code, '123456{Enter}');
+    await screen.findByRole('heading', { name: 'Орлова Анна' });
+});

@@ -78,9 +78,12 @@ export function useAccount(mayChangeUser: () => boolean) {
                 const status = await invokeCommand('get_desktop_account').catch(() => null);
                 if (isWanted()) {
                     if (status) show(status);
+                    else if (name === 'refresh' && readAccountCode(rejection) === 'busy') setView(view);
                     else if (name !== 'logout') showFailure(rejection);
                     else if (channel) setView({ kind: 'needsRefresh', channel });
                 }
+                // There is nothing to refresh yet, only the way on.
+                if (name === 'refresh' && status?.kind === 'secondFactor') return;
                 throw rejection;
             }
         });
@@ -89,6 +92,15 @@ export function useAccount(mayChangeUser: () => boolean) {
     const changeUser = (name: Step, call: () => Promise<AccountStatus>) => void (mayChangeUser() && change(name, call));
 
     const refresh = () => change('refresh', () => invokeCommand('refresh_desktop_account'));
+
+    // For a user who only looks at the competitions: they stay as they are while the account is in use for something else.
+    const revisit = () =>
+        change('refresh', () =>
+            invokeCommand('refresh_desktop_account').catch((rejection: unknown) => {
+                if (view.kind === 'connected' && readAccountCode(rejection) === 'busy') return view;
+                throw rejection;
+            }),
+        );
 
     const prepare = (name: Step, call: () => Promise<Preparation>) =>
         run(name, async (isWanted) => {
@@ -193,6 +205,7 @@ export function useAccount(mayChangeUser: () => boolean) {
             ),
         logout: () => changeUser('logout', () => invokeCommand('logout_desktop_account')),
         refresh,
+        revisit,
         checkAccess,
         download,
         importPackage,

@@ -32,7 +32,7 @@ export function DesktopApp() {
         competitions.setSource('account');
         competitions.setView('competitions');
         if (!wasShown && account.view.kind === 'connected' && account.preparation?.kind !== 'package') {
-            void account.refresh();
+            void account.revisit();
         }
     }
 
