@@ -210,11 +210,14 @@ Result<json::Value> ManagedDrawExchange::ask(ManagedHold hold, Request request) 
 
     auto lock = TRY(use_account(m_state));
     auto reply = send_managed_draw(m_state.account, access, m_program, request.action, std::move(request.body));
+    bool const is_signed_in = m_state.account.is_signed_in();
     lock.unlock();
     if (reply)
         return std::move(*reply);
     if (request.action != DrawAction::Current && request.action != DrawAction::Preview)
         TRY(store_refusal(reply.error().service_code));
+    if (reply.error().kind == ManagedDrawFailure::Kind::Denied && !is_signed_in)
+        return fail(workspace_error_of(AccountError::SignInRequired));
     return fail(error_code_of(reply.error()));
 }
 

@@ -69,6 +69,7 @@ public:
     }
 
     DesktopAccountStatus status() const;
+    bool is_signed_in() const { return std::holds_alternative<Active>(m_state); }
 
     // Ends the session that there was, unless the input is refused. With a second factor the account then waits for it.
     Result<DesktopAccountStatus> log_in(std::string_view channel, std::string_view email, std::string_view password);

@@ -79,13 +79,14 @@ json::Table const Conflict::fields { "Conflict", json::open, conflict_fields };
 
 }
 
-ErrorCode error_code_of(AccountError error)
+WorkspaceError workspace_error_of(AccountError error)
 {
     switch (error) {
     case AccountError::Busy:
         return ErrorCode::workspace_busy;
-    case AccountError::Rejected:
     case AccountError::SignInRequired:
+        return { ErrorCode::managed_access_denied, "Войдите в кабинет и подтвердите второй фактор." };
+    case AccountError::Rejected:
     case AccountError::AccessDenied:
         return ErrorCode::managed_access_denied;
     case AccountError::RosterStale:

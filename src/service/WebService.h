@@ -36,13 +36,13 @@ constexpr std::array<std::string_view, 9> spellings(AccountError)
 }
 
 // The same failure in the terms of the commands.
-ErrorCode error_code_of(AccountError);
+WorkspaceError workspace_error_of(AccountError);
 
 template<typename T>
 Result<T> of_account(Result<T, AccountError> answer)
 {
     if (!answer)
-        return fail(error_code_of(answer.error()));
+        return fail(workspace_error_of(answer.error()));
     if constexpr (std::is_void_v<T>)
         return {};
     else

@@ -187,6 +187,19 @@ TEST_F(ManagedCommands, ExchangeNothingWithoutARight)
     EXPECT_TRUE(service.calls().back().ends_with("/status"));
 }
 
+TEST_F(ManagedCommands, AskTheOperatorToSignInOnceHisSessionHasEnded)
+{
+    sign_in();
+    std::string code;
+    open(prepare(code), code);
+    service.end_session();
+    for (auto const* command : { "refresh_managed_web_draw", "create_managed_lan_invite", "prepare_managed_roster_update" }) {
+        auto const refusal = json::parse(program.start(command, any_program).get().json).value();
+        EXPECT_EQ(text_at(refusal, "code"), "managed_access_denied") << command;
+        EXPECT_EQ(text_at(refusal, "message"), "Войдите в кабинет и подтвердите второй фактор.") << command;
+    }
+}
+
 // The successor's answer is lost on its way, and he asks again.
 TEST_F(ManagedCommands, TakeUpABrokenHandoff)
 {

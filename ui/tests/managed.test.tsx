@@ -375,6 +375,18 @@ test('the first computer invites a second one, and may then coordinate with the 
     await screen.findByRole('button', { name: invite });
 });
 
+test('an operator whose session has ended is asked to sign in again', async () => {
+    const program = start({ create_managed_lan_invite: () => refuse('managed_access_denied', 'Войдите в кабинет.') });
+    await openCopy();
+    await press('Обмен');
+    program.commands.get_desktop_account = () => ({ kind: 'signedOut', logoutConfirmed: null });
+    await press(invite);
+    await screen.findByText('Войдите в кабинет снова.');
+    expect(screen.queryByText(/^Веб-кабинет подключён/)).toBeNull();
+    await press('Открыть кабинет');
+    await screen.findByLabelText('Пароль');
+});
+
 test('an invited computer offers its orders and follows, until it loses the right', async () => {
     const lanCode = 'c'.repeat(22);
     const program = start({

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { invokeCommand } from '../client/invoke';
+import { readErrorCode } from '../client/errors';
+import { invokeCommand, watchRefusals } from '../client/invoke';
 import type { AccountAccess, AccountPackage, AccountStatus } from '../client/records';
 import { useAction } from '../client/useAction';
 import type { OpenCompetition } from '../frame/useCompetitions';
@@ -9,9 +10,13 @@ export type Channel = Extract<AccountStatus, { kind: 'offline' }>['channel'];
 
 export const channelNames: Record<Channel, string> = { production: 'Основной сайт', test: 'Тестовый стенд' };
 
-// What the program says of the account, or what the page knows better: that nothing was heard yet, or that the access has to
-// be checked again.
-type AccountView = AccountStatus | { kind: 'loading' } | { kind: 'needsRefresh'; channel: Channel };
+// What the program says of the account, or what the page knows better: that nothing was heard yet, that the access has to be
+// checked again, or that the session ended without the user's doing.
+type AccountView =
+    | AccountStatus
+    | { kind: 'loading' }
+    | { kind: 'needsRefresh'; channel: Channel }
+    | { kind: 'signedOut'; logoutConfirmed: null; isOver: true };
 
 // How far the roster of a competition has come on its way to this computer.
 export type Preparation = { competitionId: string } & (
@@ -24,6 +29,7 @@ type Step = 'login' | 'factor' | 'logout' | 'refresh' | 'access' | 'download' | 
 export type Account = ReturnType<typeof useAccount>;
 
 const signedOut: AccountView = { kind: 'signedOut', logoutConfirmed: null };
+const over: AccountView = { ...signedOut, isOver: true };
 
 export const channelOf = (view: AccountView) => ('channel' in view ? view.channel : null);
 
@@ -165,6 +171,20 @@ export function useAccount(mayChangeUser: () => boolean) {
         );
         return () => void begin();
     }, [setProblem]);
+
+    // Whatever is exchanged with the site in the name of the account may find that the session there is over.
+    useEffect(() => {
+        if (!channel) return;
+        return watchRefusals(async (rejection) => {
+            const code = readErrorCode(rejection);
+            if (code !== 'managed_access_denied' && code !== 'managed_access_unavailable') return;
+            const asked = generation.current;
+            const status = await invokeCommand('get_desktop_account').catch(() => null);
+            if (status?.kind !== 'signedOut' || generation.current !== asked) return;
+            setView(over);
+            setProblem(explain('sign_in_required'));
+        });
+    }, [channel, setProblem]);
 
     useEffect(() => {
         const goOffline = () => {

@@ -32,13 +32,28 @@ declare global {
     }
 }
 
+type RefusalWatcher = (rejection: unknown) => void;
+
+const refusalWatchers = new Set<RefusalWatcher>();
+
+// Hears of every command that the program refuses, whoever has called it, until the answered function is called.
+export function watchRefusals(watcher: RefusalWatcher) {
+    refusalWatchers.add(watcher);
+    return () => void refusalWatchers.delete(watcher);
+}
+
 const epochHeader = 'x-trevalon-workspace-epoch';
 
 const invokeWith = (ownHeaders: Record<string, string>): Invoke =>
     (async (name: CommandName, args: object = {}, options?: InvokeOptions) => {
         const headers = new Headers(options?.headers);
         for (const [header, value] of Object.entries(ownHeaders)) headers.set(header, value);
-        return window.trevalon.invoke(name, args, { headers: Object.fromEntries(headers) });
+        try {
+            return await window.trevalon.invoke(name, args, { headers: Object.fromEntries(headers) });
+        } catch (rejection) {
+            for (const watcher of refusalWatchers) watcher(rejection);
+            throw rejection;
+        }
     }) as Invoke;
 
 export const invokeCommand = invokeWith({});

@@ -166,7 +166,13 @@ export function DesktopApp() {
                                         onClose={competitions.close}
                                         onManagedUpdated={competitions.addManaged}
                                         accessNotice={
-                                            access && <ManagedAccessNotice access={access} unverified={unverified} />
+                                            access && (
+                                                <ManagedAccessNotice
+                                                    access={access}
+                                                    unverified={unverified}
+                                                    onLogin={'isOver' in account.view ? showAccount : undefined}
+                                                />
+                                            )
                                         }
                                         handoffControls={
                                             access?.mode === 'handoff' && (

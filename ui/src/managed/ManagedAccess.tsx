@@ -1,4 +1,6 @@
+import { useBusy } from '../client/busy';
 import type { ManagedAccessStatus, ManagedOperatorCodeStatus } from '../client/records';
+import { Alert } from '../controls/Alert';
 import { leadTo } from '../controls/focus';
 import './managed.css';
 
@@ -19,8 +21,15 @@ export function Moment({ seconds }: { seconds: number }) {
     return <time dateTime={moment.toISOString()}>{format.format(moment)}</time>;
 }
 
+interface Props {
+    access: ManagedAccessStatus;
+    unverified: boolean;
+    onLogin?: () => void; // when nobody is signed in any more
+}
+
 // What a copy prepared by the account allows, at the top of its competition.
-export function ManagedAccessNotice({ access, unverified }: { access: ManagedAccessStatus; unverified: boolean }) {
+export function ManagedAccessNotice({ access, unverified, onLogin }: Props) {
+    const busy = useBusy();
     return (
         <section
             className="card managed-access managed-workspace-status"
@@ -41,6 +50,14 @@ export function ManagedAccessNotice({ access, unverified }: { access: ManagedAcc
                         Права проверены <Moment seconds={access.checkedAt} />.
                     </p>
                     {unverified && <p role="status">Проверка прав на сайте пока недоступна.</p>}
+                    {onLogin && (
+                        <div className="draw-actions">
+                            <Alert>Войдите в кабинет снова.</Alert>
+                            <button type="button" className="button-secondary" disabled={busy} onClick={onLogin}>
+                                Открыть кабинет
+                            </button>
+                        </div>
+                    )}
                 </>
             )}
         </section>
