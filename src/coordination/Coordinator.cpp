@@ -89,11 +89,11 @@ Result<std::unique_ptr<DrawLanCoordinator::Run>> DrawLanCoordinator::Run::start(
 
 Result<> DrawLanCoordinator::Run::watch_right()
 {
-    if (!m_admission.can_end)
+    if (!m_admission.has_ended)
         return {};
     m_watch = TRY(BackgroundJob::start("draw-lan-right", [this](std::stop_token const& stop) -> Result<> {
         while (sleep_unless_stopped(stop, std::chrono::seconds(1))) {
-            if (!m_admission.check(LanMode::host)) {
+            if (m_admission.has_ended()) {
                 break_off();
                 break;
             }

@@ -13,8 +13,9 @@ struct DrawAdmission {
 
     // Names the exchange, so that nobody takes part in one that asks for other proofs.
     std::string_view hello = "trevalon.desktop-draw-lan:1";
-    // Whether the right of this computer can end while the competition is open.
-    bool can_end = false;
+    // Where the right of this computer can end while the competition is open: whether it has, for good. One that can't be read at
+    // the moment has not.
+    std::function<bool()> has_ended {};
     // The right of this computer, before it connects to another or answers one.
     std::function<Result<>(LanMode)> check = [](LanMode) { return Result<> {}; };
     // Over the open session, before the request. Answers how to find out whether both may still take part, which is asked

@@ -59,7 +59,7 @@ DrawAdmission admit_by_permit(ManagedLanEnrollment enrollment)
     auto const own = std::make_shared<ManagedLanEnrollment const>(std::move(enrollment));
     return {
         .hello = "trevalon.desktop-managed-draw-lan:1",
-        .can_end = true,
+        .has_ended = [own] { return has_lan_enrollment_ended(*own); },
         .check = [own](LanMode mode) -> Result<> {
             if (own->role != role_of(mode))
                 return fail(ErrorCode::managed_access_denied);

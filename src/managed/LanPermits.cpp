@@ -140,18 +140,29 @@ Result<std::optional<ManagedLanEnrollment>> load_lan_enrollment(ManagedStorage c
     return ManagedLanEnrollment { &storage, slot_id, grant, copy, stored->document, stored->expires_at, permit.role };
 }
 
+static Result<std::uint64_t> check_enrollment(Authorization& authorization, ManagedLanEnrollment const& own)
+{
+    TRY(find_permitted_slot(authorization, own.storage->gates, own.slot_id, own.grant));
+    TRY(check_permit_window(authorization, own.grant, own.expires_at));
+    return authorization.now;
+}
+
 Result<std::uint64_t> check_lan_enrollment(ManagedLanEnrollment const& own)
 {
     if (own.copy.expired())
         return fail(refusal);
-    auto const now = TRY(own.storage->store.update([&](Authorization& authorization) -> Result<std::uint64_t> {
-        TRY(find_permitted_slot(authorization, own.storage->gates, own.slot_id, own.grant));
-        TRY(check_permit_window(authorization, own.grant, own.expires_at));
-        return authorization.now;
-    }));
+    auto const now = TRY(own.storage->store.update([&](Authorization& authorization) { return check_enrollment(authorization, own); }));
     if (own.copy.expired())
         return fail(refusal);
     return now;
+}
+
+bool has_lan_enrollment_ended(ManagedLanEnrollment const& own)
+{
+    auto const has_ended = own.storage->store.update([&](Authorization& authorization) -> Result<bool> {
+        return !authorization.state.clock.changed && !check_enrollment(authorization, own);
+    });
+    return own.copy.expired() || has_ended.value_or(false);
 }
 
 Result<> verify_lan_permit(OrganiserGates const& gates, OfflineGrant const& grant, SignedOfflineDocument const& document, LanRole role)

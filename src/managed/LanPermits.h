@@ -25,6 +25,10 @@ Result<std::optional<ManagedLanEnrollment>> load_lan_enrollment(ManagedStorage c
 // the copy is closed or its grant is another.
 Result<std::uint64_t> check_lan_enrollment(ManagedLanEnrollment const&);
 
+// Whether the right is over or withdrawn, or the copy closed. A right that can't be read at the moment may still stand, and so may one
+// whose time nobody knows until the organiser has confirmed the clock.
+bool has_lan_enrollment_ended(ManagedLanEnrollment const&);
+
 // managed_access_denied unless the organiser has issued the permit for this very grant and role.
 Result<> verify_lan_permit(OrganiserGates const&, OfflineGrant const&, SignedOfflineDocument const&, LanRole);
 

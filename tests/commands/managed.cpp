@@ -490,7 +490,13 @@ TEST_F(ManagedDrawCommands, EndWithTheCopyAndItsRight)
 
     slot = program.call<std::vector<ManagedWorkspaceEntry>>("list_managed_workspaces").front().id;
     open(slot, code);
+    clock.pass(1min);
     coordinator = start();
+    invited.call("poll_managed_draw_lan_confirmed", at(coordinator));
+    clock.set_wall_clock_by(-10s); // and right again, as the organiser says when he is asked
+    std::this_thread::sleep_for(1500ms);
+    for (auto* computer : { &program, &invited })
+        computer->call("refresh_managed_workspace");
     invited.call("poll_managed_draw_lan_confirmed", at(coordinator));
     clock.pass(24h);
     EXPECT_EQ(invited.refusal("poll_managed_draw_lan_confirmed", at(coordinator)), "managed_grant_expired");

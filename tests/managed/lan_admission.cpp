@@ -5,6 +5,8 @@
 #include "ManagedTest.h"
 #include "support/ConnectedSockets.h"
 
+using namespace std::literals;
+
 // Two computers with copies of one competition: the host coordinates, the peer asks.
 class LanAdmission : public ManagedTest {
 protected:
@@ -118,8 +120,31 @@ TEST_F(LanAdmission, EndsWithTheRightOfEither)
     EXPECT_EQ(exchange(of_host, of_peer), Outcome {});
 
     host.copy = std::make_shared<OpenManagedSlot const>(open_managed_slot(storage, list_managed_slots(storage).value().front().id, code).value());
-    EXPECT_EQ(exchange(admission(host), of_peer, [&] { clock.pass(std::chrono::hours(24)); }), unanswered);
+    EXPECT_EQ(exchange(admission(host), of_peer, [&] { clock.pass(24h); }), unanswered);
     EXPECT_EQ(of_peer.check(LanMode::peer).error(), ErrorCode::managed_grant_expired);
+}
+
+TEST_F(LanAdmission, OutlivesWhatPasses)
+{
+    auto const of_host = admission(host);
+    auto const key_file = home.path / "config/local.trevalon.keys/data-protection.key";
+    std::filesystem::rename(key_file, home.path / "key");
+    EXPECT_EQ(of_host.check(LanMode::host).error(), ErrorCode::managed_access_unavailable);
+    EXPECT_FALSE(of_host.has_ended());
+    std::filesystem::rename(home.path / "key", key_file);
+
+    clock.pass(1min);
+    EXPECT_TRUE(of_host.check(LanMode::host));
+    clock.set_wall_clock_by(-10s); // as it may be set right over the network
+    EXPECT_EQ(of_host.check(LanMode::host).error(), ErrorCode::managed_access_denied);
+    EXPECT_FALSE(of_host.has_ended());
+    auto const asked = StatusQuestion::about(host.copy->access).value();
+    auto const tell = [&](std::uint32_t revision, Handoff handoff) { return store_status_receipt(storage, asked, answer(asked, revision, handoff), SlotLock::Held).has_value(); };
+    EXPECT_TRUE(tell(1, Handoff::None));
+    EXPECT_TRUE(of_host.check(LanMode::host));
+
+    EXPECT_TRUE(tell(2, Handoff::Pending)); // the right is withdrawn
+    EXPECT_TRUE(of_host.has_ended());
 }
 
 // As another program would say it, in its own order and with more than there is to know.

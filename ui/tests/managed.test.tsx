@@ -151,6 +151,15 @@ test('an open copy follows its access: it starts anew when the rights change, an
     );
 });
 
+test('the site is asked at once when the program takes the access for over, which a clock that was set back does too', async () => {
+    const program = start({ create_managed_lan_invite: () => refuse('managed_grant_expired') });
+    await openCopy();
+    await press('Обмен');
+    const questions = program.named('refresh_managed_workspace').length;
+    await press(invite);
+    await waitFor(() => expect(program.named('refresh_managed_workspace')).toHaveLength(questions + 1));
+});
+
 test('the user is changed only after a question when that closes a copy in which something is unsaved', async () => {
     const program = start({
         get_managed_web_draw_cache: () => ({ current: null, webStale: false, review: null }),

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { readErrorCode } from '../client/errors';
-import { withWorkspaceEpoch } from '../client/invoke';
+import { watchRefusals, withWorkspaceEpoch } from '../client/invoke';
 import { askForNews, mayAskForNews } from '../client/news';
 import type { ManagedAccessStatus, ManagedWorkspaceState } from '../client/records';
 
@@ -80,12 +80,17 @@ export function useAccessWatch(workspace: Watched | null, isAccountChanging: boo
         const refreshShown = () => void (document.visibilityState === 'visible' && refresh());
         const goOnline = () => void refresh(true);
         const goOffline = () => setUnverified(true);
+        // The access is over, or the computer's clock was set back and the site has yet to confirm it.
+        const stopWatching = watchRefusals(
+            (rejection) => void (readErrorCode(rejection) === 'managed_grant_expired' && refresh()),
+        );
         const timer = setInterval(refreshShown, minute);
         window.addEventListener('focus', refreshShown);
         document.addEventListener('visibilitychange', refreshShown);
         window.addEventListener('online', goOnline);
         window.addEventListener('offline', goOffline);
         return () => {
+            stopWatching();
             clearInterval(timer);
             window.removeEventListener('focus', refreshShown);
             document.removeEventListener('visibilitychange', refreshShown);
