@@ -130,10 +130,11 @@ private:
                 return fail(ErrorCode::storage_unavailable);
             if (batches.size() > std::thread::hardware_concurrency())
                 TRY(accept_first_batch());
-            // A batch for which the system gives no thread is opened here.
+            // A batch for which the system gives no thread is opened here. By then the thread has taken its copy of the work with it.
             auto const policy = rows.size() == JournalTable::batch_size ? std::launch::async | std::launch::deferred : std::launch::deferred;
             auto last = rows.back().position;
-            batches.push_back({ std::async(policy, [&table, rows = std::move(rows)] { return open_operations(table, rows); }), std::move(last) });
+            auto const open = [&table, rows = std::make_shared<std::vector<JournalRow> const>(std::move(rows))] { return open_operations(table, *rows); };
+            batches.push_back({ std::async(policy, open), std::move(last) });
             return {};
         }));
         while (!batches.empty())

@@ -45,20 +45,18 @@ Result<> show_in_file_manager(std::filesystem::path const& folder)
 {
     if (!folder.is_absolute())
         return fail(ErrorCode::storage_unavailable);
-    std::string program = "xdg-open";
-    auto path = folder.native();
-    char* arguments[] { program.data(), path.data(), nullptr };
-    pid_t process;
-    if (posix_spawnp(&process, program.c_str(), nullptr, nullptr, arguments, environ) != 0)
-        return fail(ErrorCode::storage_unavailable);
-
-    std::promise<int> end;
-    auto status = end.get_future();
-    std::thread([process, end = std::move(end)]() mutable {
+    // Without a thread that waits for its end, it isn't begun.
+    std::packaged_task<int()> open([path = folder.native()]() mutable {
+        std::string program = "xdg-open";
+        char* arguments[] { program.data(), path.data(), nullptr };
+        pid_t process;
         int status = -1;
-        waitpid(process, &status, 0);
-        end.set_value(status);
-    }).detach();
+        if (posix_spawnp(&process, program.c_str(), nullptr, nullptr, arguments, environ) == 0)
+            waitpid(process, &status, 0);
+        return status;
+    });
+    auto status = open.get_future();
+    std::thread(std::move(open)).detach();
     // Where xdg-open hands over to a running desktop it ends at once; otherwise it becomes the file manager and stays.
     if (status.wait_for(std::chrono::seconds(2)) == std::future_status::ready && status.get() != 0)
         return fail(ErrorCode::storage_unavailable);

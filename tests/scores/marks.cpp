@@ -1,10 +1,22 @@
 #include <gmock/gmock.h>
 
+#include <dlfcn.h>
+#include <pthread.h>
+
 #include "journal/ExchangeFile.h"
 #include "platform/Sealing.h"
 #include "scores/ResultMarks.h"
 #include "support/RosterMaker.h"
 #include "support/TestWorkspace.h"
+
+static std::atomic<bool> refuses_threads { false };
+
+// Takes the place of the system's.
+extern "C" int pthread_create(pthread_t* thread, pthread_attr_t const* attributes, void* (*body)(void*), void* argument) noexcept
+{
+    static auto const create = reinterpret_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
+    return refuses_threads ? EAGAIN : create(thread, attributes, body, argument);
+}
 
 namespace {
 
@@ -206,7 +218,7 @@ TEST(ScoreJournal, RefusesWhatNoComputerWrites)
     }
 }
 
-// Long enough to be opened on several threads.
+// Long enough to be opened on several threads, for which the system may have no room.
 TEST(ScoreJournal, IsReadWhole)
 {
     Office office;
@@ -218,10 +230,16 @@ TEST(ScoreJournal, IsReadWhole)
     ASSERT_TRUE(append_local_score_operations(written, marks));
     ASSERT_TRUE(transaction.commit());
 
-    auto const read = office.journal();
-    EXPECT_EQ(read.log().operations, written.log().operations);
-    EXPECT_EQ(read.log().heads, written.log().heads);
+    for (bool const refuses : { false, true }) {
+        office.competition.memory = std::make_shared<CompetitionMemory>();
+        refuses_threads = refuses;
+        auto const read = office.journal();
+        refuses_threads = false;
+        EXPECT_EQ(read.log().operations, written.log().operations);
+        EXPECT_EQ(read.log().heads, written.log().heads);
+    }
     ASSERT_TRUE(execute_batch(office.connection, "DROP TRIGGER local_score_operation_no_update; UPDATE local_score_operation SET sealed_record = zeroblob(100) WHERE counter = 1500"));
+    office.competition.memory = std::make_shared<CompetitionMemory>();
     EXPECT_EQ(ScoreJournal::open(office.competition).error(), ErrorCode::storage_unavailable);
 }
 
