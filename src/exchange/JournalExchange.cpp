@@ -14,16 +14,27 @@ static Result<JournalExchange::Written> write(OpenCompetition& competition)
     return JournalExchange::Written { TRY(write_exchange_file(journal)), journal.log().operations.size() };
 }
 
-// Nobody has to wait for the database while the operations are read and checked.
-template<typename Operation>
-static Result<std::uint64_t> add(OpenCompetition& competition, std::vector<Operation> const& operations)
+// Answers what is to be said of the journal then; if that fails, nothing is added. Nobody has to wait for the database while the
+// operations are read and checked.
+template<typename Operation, typename Answer>
+static auto add(OpenCompetition& competition, std::vector<Operation> const& operations, Answer const& answer)
+    -> std::invoke_result_t<Answer, Journal<Operation> const&, typename Journal<Operation>::Received const&>
 {
     TRY(check_received_operations(competition.roster, operations));
     auto transaction = TRY(Transaction::begin(competition.database));
     auto journal = TRY(Journal<Operation>::open(competition));
     auto const received = TRY(journal.receive(operations));
+    if (received.added > 0 && !TRY(has_room_for_own_operation(journal)))
+        return fail(JournalOf<Operation>::kind.when_invalid);
+    auto answered = TRY(answer(journal, received));
     TRY(transaction.commit());
-    return received.added;
+    return answered;
+}
+
+template<typename Operation>
+static Result<std::uint64_t> add(OpenCompetition& competition, std::vector<Operation> const& operations)
+{
+    return add(competition, operations, [](auto const&, auto const& received) -> Result<std::uint64_t> { return received.added; });
 }
 
 template<typename Operation>
@@ -178,11 +189,7 @@ Result<DesktopScoreSyncExport> export_journal(OpenCompetition& competition, Jour
 Result<DesktopScoreSyncImport> import_score_sync_file(OpenCompetition& competition, ByteView file)
 {
     auto const operations = TRY(read_exchange_file<ScoreOperation>(competition, file));
-    TRY(check_received_operations(competition.roster, operations));
-    auto transaction = TRY(Transaction::begin(competition.database));
-    auto journal = TRY(ScoreJournal::open(competition));
-    auto const [added, duplicates] = TRY(journal.receive(operations));
-    DesktopScoreSyncImport import { added, duplicates, TRY(build_score_sync_status(journal)) };
-    TRY(transaction.commit());
-    return import;
+    return add(competition, operations, [](ScoreJournal const& journal, ScoreJournal::Received const& received) -> Result<DesktopScoreSyncImport> {
+        return DesktopScoreSyncImport { received.added, received.duplicates, TRY(build_score_sync_status(journal)) };
+    });
 }

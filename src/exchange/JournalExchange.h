@@ -5,7 +5,8 @@
 #include "service/WebService.h"
 #include "workspace/SavedFiles.h"
 
-// How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing.
+// How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing. One that
+// would leave no room for what is entered there next is not taken, or nothing would get from there to the others any more.
 // There are two journals that travel, of marks and of protocols, and whatever carries one carries the other.
 struct JournalExchange {
     Discipline discipline; // of the programs whose results the journal has

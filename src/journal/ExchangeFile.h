@@ -69,6 +69,20 @@ Result<std::shared_ptr<ExchangeFile const>> write_exchange_file(Journal<Operatio
     return file;
 }
 
+// Whether the journal still gets to others once this computer has written its next operation.
+template<typename Operation>
+Result<bool> has_room_for_own_operation(Journal<Operation> const& journal)
+{
+    auto const& kind = JournalOf<Operation>::kind;
+    auto const& operations = journal.log().operations;
+    auto const replicas = frontier_of(journal.log());
+    auto const own_id = TRY(read_replica(journal.competition().database, kind));
+    bool const has_written = own_id && replicas.contains(*own_id);
+    return operations.size() < most_exchanged_operations
+        && replicas.size() + !has_written <= most_exchanged_replicas
+        && TRY(journal.text_size()) + operations.size() + kind.greatest_text <= greatest_exchange_file;
+}
+
 // The operations of a file, for Journal::receive. Needs no transaction.
 template<typename Operation>
 Result<std::vector<Operation>> read_exchange_file(OpenCompetition& competition, ByteView file)

@@ -45,6 +45,7 @@ public:
 
     OperationLog<Operation> const& log() const { return m_kept->log; }
     JournalPosition const& position() const { return m_kept->last; }
+    Result<std::size_t> text_size() const { return m_table.text_size(); }
     OpenCompetition& competition() const { return m_table.competition; }
     Bytes32 const& package_digest() const { return m_table.package_digest; }
 

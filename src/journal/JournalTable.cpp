@@ -74,6 +74,14 @@ Result<std::pair<OperationId, Bytes>> JournalTable::open(JournalRow const& row) 
     return std::pair { id, std::move(text) };
 }
 
+Result<std::size_t> JournalTable::text_size() const
+{
+    auto const size = TRY(query_one_row(competition.database,
+        fmt::format("SELECT coalesce(sum(length(sealed_record) - ?1), 0) FROM local_{}_operation NOT INDEXED WHERE workspace_id = 1 AND package_digest = ?2", kind.name),
+        { seal_overhead, package_digest }, &Row::column_i64));
+    return static_cast<std::size_t>(size);
+}
+
 Result<JournalPosition> JournalTable::append(OperationId id, std::string_view text)
 {
     if (text.size() > kind.greatest_text)

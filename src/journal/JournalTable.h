@@ -36,6 +36,8 @@ struct JournalTable {
     Result<> read_behind(JournalPosition const&, std::function<Result<>(std::vector<JournalRow>)> const& take) const;
     // The operation's text, and whose it must be. From any thread.
     Result<std::pair<OperationId, Bytes>> open(JournalRow const&) const;
+    // In bytes, of all operations together.
+    Result<std::size_t> text_size() const;
     Result<JournalPosition> append(OperationId, std::string_view text);
 };
 

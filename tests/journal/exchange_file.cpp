@@ -85,3 +85,33 @@ TYPED_TEST(ExchangeFiles, HaveTheirLimits)
     EXPECT_TRUE(detail::seal_exchange_file(this->competition, this->kind, largest));
     EXPECT_EQ(detail::seal_exchange_file(this->competition, this->kind, largest + ' ').error(), this->kind.when_too_large);
 }
+
+TYPED_TEST(ExchangeFiles, HaveRoomForWhatThisComputerEntersNext)
+{
+    for (bool const has_written : { false, true }) {
+        TestWorkspace workspace { this->workspace.open.roster };
+        auto journal = Journal<TypeParam>::open(workspace.competition).value();
+        auto const add = [&](TypeParam const& operation) { EXPECT_TRUE(journal.add(operation)); };
+        auto const has_room = [&] { return has_room_for_own_operation(journal).value(); };
+        auto const own = journal.number(sample_operation<TypeParam>(1)).value();
+        if (has_written)
+            add(own);
+        for (std::uint64_t computer = 1; computer <= most_exchanged_replicas; ++computer) {
+            EXPECT_TRUE(has_room()) << computer;
+            auto other = own;
+            other.replica_id = { 0, computer };
+            other.counter = 1;
+            other.clock = { { other.replica_id, 1 } };
+            add(other);
+        }
+        EXPECT_FALSE(has_room());
+    }
+
+    auto const journal = Journal<TypeParam>::open(this->competition).value();
+    ASSERT_TRUE(execute_statement_with_params(this->workspace.connection,
+        "WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < 70)"
+        " INSERT INTO local_"
+            + std::string(this->kind.name) + "_operation SELECT 1, ?1, ?2, n, zeroblob(250000) FROM number",
+        { Bytes32 { 2 }, Uuid {}.to_string() }));
+    EXPECT_FALSE(has_room_for_own_operation(journal).value());
+}
