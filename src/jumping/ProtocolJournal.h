@@ -17,7 +17,16 @@ struct JumpingOperation {
     bool operator==(JumpingOperation const&) const = default;
     static json::Table const fields;
 };
-inline ProtocolKey const& key_of(JumpingOperation const& operation) { return operation.key; }
+
+// What an operation sets: the protocol of a performance under one set of norms of time. One that was entered under mistyped norms
+// stands beside the right ones and replaces none of them.
+struct ProtocolSlot {
+    ProtocolKey key;
+    std::string setup_fingerprint;
+
+    auto operator<=>(ProtocolSlot const&) const = default;
+};
+inline ProtocolSlot key_of(JumpingOperation const& operation) { return { operation.key, operation.protocol.value.setup_fingerprint }; }
 bool is_sound(JumpingOperation const&);
 
 template<>
@@ -49,5 +58,6 @@ struct JumpingSyncState {
 
 Result<JumpingSyncState> read_jumping_log_state(OpenCompetition&);
 
-// Writes a protocol of this computer and adopts it. It replaces whatever the journal holds for its performance.
+// Writes a protocol of this computer and adopts it. It replaces whatever the journal holds for its performance under the same norms
+// of time.
 Result<> append_local_protocol(JumpingSyncState&, ProtocolKey const&, Protocol);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/Collect.h"
 #include "base/Hex.h"
 #include "platform/Sealing.h"
 
@@ -54,13 +55,27 @@ static std::string token_of(Bytes32 const& package_digest, JumpingOperation cons
     return to_hex(sha256(situation));
 }
 
+// The protocols that stand beside each other for a performance, without those that the operator of this computer has decided against.
+static std::vector<JumpingOperation const*> find_current_protocols(OperationLog<JumpingOperation> const& log, ProtocolKey const& key, JumpingOperation const* adopted)
+{
+    std::vector<JumpingOperation const*> current;
+    for (auto slot = log.heads.lower_bound({ .key = key }); slot != log.heads.end() && slot->first.key == key; ++slot) {
+        for (auto const* operation : current_operations(log, slot->first)) {
+            if (!adopted || !clock_precedes(operation->clock, adopted->clock))
+                current.push_back(operation);
+        }
+    }
+    sort_by(current, &JumpingOperation::replica_id, &JumpingOperation::counter);
+    return current;
+}
+
 // Nothing when the performance is settled.
 static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyncState const& state, ProtocolKey const& key, DesktopJumpingSetup const* setup)
 {
-    auto operations = current_operations(state.journal.log(), key);
+    auto const* adopted = find_adopted_operation(state, key);
+    auto operations = find_current_protocols(state.journal.log(), key, adopted);
     if (operations.empty())
         return {};
-    auto const* adopted = find_adopted_operation(state, key);
     auto has_latest_value = [&latest = operations.back()->protocol.value](auto const* operation) { return operation->protocol.value == latest; };
     bool conflicted = !std::ranges::all_of(operations, has_latest_value);
     if (!conflicted && adopted && has_latest_value(adopted))
@@ -85,10 +100,13 @@ static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyn
 Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSyncState const& state, std::string_view program_id, DesktopJumpingSetup const* setup)
 {
     auto const id = TRY(parse_id(program_id));
+    std::set<ProtocolKey> keys;
+    for (auto const& [slot, _] : state.journal.log().heads) {
+        if (slot.key.program_id == id)
+            keys.insert(slot.key);
+    }
     std::vector<DesktopJumpingSyncRow> rows;
-    for (auto const& [key, _] : state.journal.log().heads) {
-        if (key.program_id != id)
-            continue;
+    for (auto const& key : keys) {
         if (auto row = build_jumping_review_item(state, key, setup))
             rows.push_back(std::move(*row));
     }

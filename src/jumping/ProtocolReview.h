@@ -5,7 +5,8 @@
 // Between the saved results and the journal of show-jumping protocols. While the journal holds a protocol of a performance
 // that this computer has not adopted, the performance needs reconciliation: it takes no plain save until the operator has
 // confirmed one of the variants. A protocol that was entered under other norms of time than the program has here can't be
-// confirmed. It is shown, and holds up nothing, or two computers whose norms differ would block each other for good.
+// confirmed. It is shown until the operator has decided, and holds up nothing, or two computers whose norms differ would block each
+// other for good.
 
 struct DesktopJumpingSyncVariant {
     std::string operation_id;

@@ -99,6 +99,32 @@ TEST(JumpingProtocols, EnteredUnderOtherNormsOfTimeHoldUpNobody)
     EXPECT_FALSE(has_pending_protocols(a.state(), a.program.id, &a.setup).value());
 }
 
+TEST(JumpingProtocols, EnteredUnderMistypedNormsOfTimeReplaceNoRightOnes)
+{
+    Office a;
+    Office mistaken;
+    Office c;
+    mistaken.setup.time_allowed = { "61.000" };
+    EXPECT_EQ(a.save("58.12"), std::nullopt);
+    mistaken.receive_from(a);
+    EXPECT_EQ(mistaken.save("58.12"), std::nullopt);
+    EXPECT_TRUE(mistaken.rows().empty());
+
+    c.receive_from(mistaken);
+    EXPECT_TRUE(has_pending_protocols(c.state(), c.program.id, &c.setup).value());
+    auto const rows = c.rows();
+    ASSERT_EQ(rows.size(), 1);
+    ASSERT_EQ(rows[0].variants.size(), 2);
+    EXPECT_EQ(c.confirm(rows[0], rows[0].variants[rows[0].variants[0].setup_matches ? 0 : 1]), std::nullopt);
+
+    // It is shown until a person has decided.
+    a.receive_from(mistaken);
+    EXPECT_EQ(a.rows().size(), 1);
+    EXPECT_EQ(a.save("58.12"), std::nullopt);
+    for (auto* office : { &a, &c })
+        EXPECT_TRUE(office->rows().empty());
+}
+
 TEST(JumpingProtocols, OfTwoComputersWaitUntilOneIsConfirmed)
 {
     Office a;
