@@ -22,7 +22,7 @@ struct DesktopScoreCell {
     std::string element_id;
     std::string element_label;
     std::vector<std::optional<Decimal>> versions; // in the journal, each value once; an absent one is a mark that was deleted
-    // In this computer's saved result: absent when that doesn't have the cell, with nothing in it when the mark was deleted.
+    // In this computer's saved result: absent when it was never entered here, with nothing in it when it was deleted.
     std::optional<std::optional<Decimal>> local_mark;
     bool conflicted { false }; // the computers disagree, and a person has to decide
     std::string revision; // of exactly these values; a decision names it

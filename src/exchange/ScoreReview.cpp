@@ -9,11 +9,13 @@
 
 using Mark = std::optional<std::int64_t>;
 
-// Nothing for a line that the saved result doesn't have, which is something else than a line without a mark.
-static std::optional<Mark> saved_mark_at(MarksByKey const& saved_marks, MarkKey const& key)
+// A line without a mark was not entered yet, which is nothing, unless this computer has entered one there and deleted it.
+static std::optional<Mark> saved_mark_at(MarksByKey const& saved_marks, std::set<MarkKey> const& own_marks, MarkKey const& key)
 {
     auto const saved = saved_marks.find(key);
-    return saved == saved_marks.end() ? std::nullopt : std::make_optional<Mark>(saved->second);
+    if (saved == saved_marks.end() || (!saved->second && !own_marks.contains(key)))
+        return std::nullopt;
+    return std::make_optional<Mark>(saved->second);
 }
 
 // Of everything that the operator is shown for a cell. It is compared on this computer only.
@@ -66,10 +68,11 @@ Result<DesktopScoreSyncState> build_score_sync_status(ScoreJournal const& journa
             saved_marks.merge(TRY(program_saved_marks(competition, program)));
     }
 
+    auto const own_marks = TRY(find_own_marks(journal));
     DesktopScoreSyncState state { .operation_count = journal.log().operations.size() };
     for (auto const& [key, _] : journal.log().heads) {
         if (slot_needs_review(journal.log(), key, saved_marks))
-            state.cells.push_back(describe_cell(key, TRY(slots.find(key)), *find_score_replica_entry(journal.log(), key), saved_mark_at(saved_marks, key)));
+            state.cells.push_back(describe_cell(key, TRY(slots.find(key)), *find_score_replica_entry(journal.log(), key), saved_mark_at(saved_marks, own_marks, key)));
     }
     return state;
 }
@@ -110,7 +113,7 @@ Result<DesktopScoreSyncState> resolve_score_sync_conflicts(OpenCompetition& comp
     auto const logged = find_score_replica_entry(journal.log(), key);
     if (!logged)
         return fail(ErrorCode::score_sync_stale);
-    auto const saved = saved_mark_at(TRY(program_saved_marks(competition, *program)), key);
+    auto const saved = saved_mark_at(TRY(program_saved_marks(competition, *program)), TRY(find_own_marks(journal)), key);
     bool const keeps_saved_mark = saved && *saved == chosen && (logged->conflicted || logged->latest->points_milli != chosen);
     bool const picks_logged_mark = logged->conflicted && std::ranges::find(logged->variants, chosen, &ScoreOperation::points_milli) != logged->variants.end();
     if (cell_revision(saved, *logged) != resolution.revision || (!keeps_saved_mark && !picks_logged_mark))

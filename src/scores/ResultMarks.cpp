@@ -86,6 +86,7 @@ Result<> record_result_marks(OpenCompetition& competition, DesktopRosterProgram 
     auto journal = TRY(ScoreJournal::open(competition));
 
     MarksByKey changes;
+    std::vector<MarkKey> disputed;
     auto touched = old_marks;
     touched.insert(new_marks.begin(), new_marks.end());
     for (auto const& [key, _] : touched) {
@@ -96,9 +97,15 @@ Result<> record_result_marks(OpenCompetition& competition, DesktopRosterProgram 
         if (old_mark == new_mark && (logged || !new_mark))
             continue;
         if (logged && (logged->conflicted || (logged->latest->points_milli != old_mark && logged->latest->points_milli != new_mark)))
-            return fail(ErrorCode::score_sync_pending);
-        if (!logged || logged->latest->points_milli == old_mark)
+            disputed.push_back(key);
+        else if (!logged || logged->latest->points_milli == old_mark)
             changes.emplace(key, new_mark);
+    }
+    if (!disputed.empty()) {
+        auto const own_marks = TRY(find_own_marks(journal));
+        auto const replaces_own_mark = [&](MarkKey const& key) { return mark_at(old_marks, key) && own_marks.contains(key); };
+        if (save.paper_confirmed || std::ranges::any_of(disputed, replaces_own_mark))
+            return fail(ErrorCode::score_sync_pending);
     }
     TRY(append_local_score_operations(journal, changes));
 

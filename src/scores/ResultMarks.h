@@ -30,8 +30,9 @@ struct MarksToRecord {
 };
 
 // Belongs to the save of a result and runs in its transaction, after the rules have accepted the sheets. Answers
-// score_sync_pending, which refuses the save, where the journal has something else than the operator started from.
-// Other disciplines have no marks.
+// score_sync_pending, which refuses the save, where the journal has something else than the operator started from. A draft may
+// differ from it where this computer has entered no mark yet: nothing is written there, and the review shows both. Other
+// disciplines have no marks.
 Result<> record_result_marks(OpenCompetition&, DesktopRosterProgram const&, MarksToRecord const&);
 
 // Answers score_sync_pending while any mark of the program needs review. Reports and a new roster need settled marks.

@@ -49,6 +49,20 @@ bool is_sound(ScoreOperation const& operation)
         && operation.points_milli.value_or(0) >= 0;
 }
 
+Result<std::set<MarkKey>> find_own_marks(ScoreJournal const& journal)
+{
+    std::set<MarkKey> marks;
+    auto const own_id = TRY(read_replica(journal.competition().database, JournalOf<ScoreOperation>::kind));
+    if (!own_id)
+        return marks;
+    auto const& operations = journal.log().operations;
+    for (auto operation = operations.lower_bound({ *own_id, 0 }); operation != operations.end() && operation->first.replica_id == *own_id; ++operation) {
+        if (operation->second.points_milli)
+            marks.insert(key_of(operation->second));
+    }
+    return marks;
+}
+
 Result<> append_local_score_operations(ScoreJournal& journal, MarksByKey const& changes)
 {
     auto const now = static_cast<std::int64_t>(utc_milliseconds());

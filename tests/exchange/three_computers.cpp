@@ -169,21 +169,50 @@ TEST(ThreeComputers, AcceptNoDecisionOnWhatHasChanged)
     EXPECT_EQ(resolve_score_sync_conflicts(competition, { stale.program_id, stale.performance_id, stale.assignment_id, stale.element_id, stale.revision, "8" }).error(), ErrorCode::score_sync_stale);
 }
 
-TEST(ThreeComputers, TellADeletedMarkFromOneThatWasNeverSaved)
+namespace {
+
+// A decision on the only difference that a computer shows.
+Result<DesktopScoreSyncState> decide(OfficeComputer const& computer, std::optional<std::string> mark)
+{
+    auto const cell = computer.review().cells.at(0);
+    auto competition = computer.open();
+    return resolve_score_sync_conflicts(competition, { cell.program_id, cell.performance_id, cell.assignment_id, cell.element_id, cell.revision, std::move(mark) });
+}
+
+}
+
+TEST(ThreeComputers, DeleteNoMarkThatTheyHaveNotEnteredYet)
 {
     OfficeComputer const anna;
     OfficeComputer const vera;
-    EXPECT_EQ(vera.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
-    EXPECT_TRUE(anna.receive(mark_exchange, vera.write(mark_exchange).file->bytes));
-    auto const keep_deleted = [&] {
-        auto const cell = anna.review().cells.at(0);
-        auto competition = anna.open();
-        return resolve_score_sync_conflicts(competition, { cell.program_id, cell.performance_id, cell.assignment_id, cell.element_id, cell.revision, {} });
+    auto const exchange = [&] {
+        EXPECT_TRUE(anna.receive(mark_exchange, vera.write(mark_exchange).file->bytes));
+        EXPECT_TRUE(vera.receive(mark_exchange, anna.write(mark_exchange).file->bytes));
     };
-    EXPECT_FALSE(anna.review().cells.at(0).local_mark.has_value());
-    EXPECT_EQ(keep_deleted().error(), ErrorCode::score_sync_stale);
+    EXPECT_EQ(vera.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
+    exchange();
+    for (bool const has_sheet : { false, true }) {
+        if (has_sheet) {
+            EXPECT_EQ(anna.enter_mark("Белова", "Орлова Вера", {}), std::nullopt);
+        }
+        EXPECT_FALSE(anna.review().cells.at(0).local_mark.has_value());
+        EXPECT_EQ(decide(anna, {}).error(), ErrorCode::score_sync_stale);
+    }
 
-    EXPECT_EQ(anna.enter_mark("Белова", "Орлова Вера", {}), std::nullopt);
-    EXPECT_TRUE(anna.review().cells.at(0).local_mark.has_value());
-    EXPECT_TRUE(keep_deleted().value().cells.empty());
+    // What the judge's sheet says gets through without the wrong mark being saved.
+    EXPECT_EQ(anna.enter_mark("Белова", "Орлова Вера", "8"), std::nullopt);
+    EXPECT_EQ(json::write(anna.review().cells.at(0).versions), R"(["7.000"])");
+    EXPECT_TRUE(decide(anna, "8").value().cells.empty());
+    exchange();
+    EXPECT_EQ(json::write(vera.review().cells.at(0).versions), R"(["8.000"])");
+
+    // Whoever has entered a mark may take it away, also from the others.
+    EXPECT_EQ(vera.enter_mark("Белова", "Орлова Вера", "8"), std::nullopt);
+    EXPECT_EQ(vera.enter_mark("Белова", "Орлова Вера", {}), std::nullopt);
+    exchange();
+    EXPECT_TRUE(decide(anna, "8"));
+    exchange();
+    auto const deleted = vera.review().cells.at(0).local_mark;
+    EXPECT_TRUE(deleted && !*deleted);
+    EXPECT_TRUE(decide(vera, {}).value().cells.empty());
 }

@@ -147,11 +147,20 @@ TEST(ResultMarks, OfTwoComputersWaitUntilTheyAgree)
     a.save({ { "1", "7" }, { "2", "7" } });
     b.receive_from(a);
     EXPECT_EQ(b.unsettled(), ErrorCode::score_sync_pending);
-    EXPECT_EQ(b.save({ { "1", "8" }, { "2", "7" } }), ErrorCode::score_sync_pending);
     EXPECT_EQ(b.save({ { "1", "7" } }, true), ErrorCode::score_sync_pending); // the paper has no second mark
     EXPECT_EQ(b.save({ { "1", "7" } }), std::nullopt);
     EXPECT_EQ(b.save({ { "1", "7" }, { "2", "7" } }, true), std::nullopt);
     EXPECT_EQ(b.operation_count(), 2);
+
+    // A draft may say something else where its computer has entered nothing yet, and be corrected. The journal learns nothing of it.
+    Office c;
+    c.receive_from(a);
+    for (auto const* mark : { "8", "8.5" }) {
+        EXPECT_EQ(c.save({ { "1", mark }, { "2", "7" } }), std::nullopt);
+        EXPECT_EQ(c.save({ { "1", mark }, { "2", "7" } }, true), ErrorCode::score_sync_pending);
+    }
+    EXPECT_EQ(c.operation_count(), 2);
+    EXPECT_EQ(c.unsettled(), ErrorCode::score_sync_pending);
 
     // Both correct the same mark without knowing of each other.
     EXPECT_EQ(a.save({ { "1", "6" }, { "2", "7" } }), std::nullopt);
