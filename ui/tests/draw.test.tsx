@@ -151,7 +151,7 @@ test('a pair that came after the draw keeps the list from paper, and starts last
 });
 
 test('a start goes to the place that is typed for it, and an order set by hand is not dropped unasked', async () => {
-    const names = ['Авдеева', 'Блинов', 'Власова', 'Громов', 'Дёмина'];
+    const names = ['Авдеева', 'Блинов', 'Власова', 'Громов Дима', 'Дёмина'];
     const entries = names.map((athleteName) => ({ ...roster.entries[0]!, id: athleteName, athleteName }));
     const rows = names.map((id) => ({ performanceId: id, entryIds: [id], startNumber: null }));
     const items = names.map((performanceId, i) => ({ ...list.items[0]!, performanceId, position: i + 1 }));
@@ -172,7 +172,7 @@ test('a start goes to the place that is typed for it, and an order set by hand i
     expect(place()).toBe('4');
     await user.keyboard('{ArrowDown}1{Enter}');
     expect(order()).toEqual(['Дёмина', 'Блинов', 'Власова', 'Громов', 'Авдеева']);
-    await user.keyboard('гр'); // leads to the pair of that name
+    await user.keyboard('громов {Shift>}Д{/Shift}'); // leads to the pair of that name
     expect(place()).toBe('4');
     await user.keyboard('99{Enter}2{Tab}{Enter}'); // a place is only taken with the Enter key, and then «Выше» is pressed
     expect(order()).toEqual(['Дёмина', 'Блинов', 'Власова', 'Громов', 'Авдеева']);

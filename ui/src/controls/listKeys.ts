@@ -11,6 +11,7 @@ export function useListKeys(ids: string[], find: (typed: string) => number | und
 
     function onKeyDown(event: KeyboardEvent<HTMLElement>) {
         const { key, timeStamp, ctrlKey, altKey, metaKey } = event;
+        if (key === 'Shift' || ctrlKey || altKey || metaKey) return; // a capital letter comes, or it is none of this
         const at = findItem(event);
         const text = (timeStamp < search.current.endsAt ? search.current.text : '') + key;
         const steps: Record<string, number> = { ArrowUp: at - 1, ArrowDown: at + 1, Home: 0, End: ids.length - 1 };
@@ -20,7 +21,7 @@ export function useListKeys(ids: string[], find: (typed: string) => number | und
             search.current = { text, endsAt: timeStamp + 1000 };
             next = find(text) ?? at;
         }
-        if (next === undefined || ctrlKey || altKey || metaKey) return;
+        if (next === undefined) return;
         event.preventDefault();
         const control = event.currentTarget.children[next]?.querySelector<HTMLElement>('button, input');
         if (control) takeFocus(control);
