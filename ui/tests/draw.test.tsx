@@ -28,7 +28,7 @@ async function openDraw(programId: string, mode: AccessMode = 'local', entries =
                 roster={roster}
                 role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}
             >
-                <DrawPage mode={mode} roster={{ ...roster, entries }} program={program} visible />
+                <DrawPage mode={mode} roster={{ ...roster, entries }} program={program} visible onOpen={() => {}} />
             </OfficeProvider>
         </WorkspaceInvokerProvider>,
     );

@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import type { EditorProps } from '../src/competition/pages';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
@@ -86,7 +87,7 @@ function startResults(view: ResultsView) {
     return { ...program, stored, saved, save };
 }
 
-function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; mode?: 'handoff'; visible?: boolean }) {
+function Editor({ id, ...more }: { id: string } & Partial<EditorProps>) {
     return (
         <WorkspaceInvokerProvider epoch="now">
             <ResultsEditor
@@ -94,6 +95,7 @@ function Editor({ id, ...more }: { id: string; cloudScoreRevision?: number; mode
                 roster={roster}
                 program={roster.programs.find((program) => program.id === id)!}
                 visible
+                onOpen={() => {}}
                 {...more}
             />
         </WorkspaceInvokerProvider>
@@ -538,6 +540,40 @@ test('a protocol that cannot be computed leads to what it lacks', async () => {
     await user.selectOptions(second, 'Да');
     await confirm();
     await waitFor(() => expect(focused()).toBe('waterFaults:1'));
+});
+
+test('a protocol that waits for a decision between computers is kept, and leads to it', async () => {
+    const { commands, saved } = startResults(dressage);
+    const answer = commands.save_desktop_result!;
+    commands.save_desktop_result = (args, ...more) =>
+        args.command.paperConfirmed ? refuse('score_sync_pending', 'Проверьте расхождения.') : answer(args, ...more);
+    const onOpen = vi.fn();
+    render(<Editor id="dressage" onOpen={onOpen} />);
+    const confirm = async () => {
+        await user.click(field('Подтверждаю перенос бумажного решения судьи C'));
+        await press('Сохранить подтверждённый протокол и рассчитать');
+        await screen.findByText('Проверьте расхождения.');
+        await waitFor(() => expect(focused()).toBe('review'));
+    };
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('8');
+    await user.type(field('Имя оператора'), 'Анна');
+    await confirm();
+    await user.keyboard('{Enter}');
+    expect(onOpen).toHaveBeenCalledWith('exchange', 'p2');
+    expect(saved).toMatchObject([{ expectedRevision: 0, paperConfirmed: false }]);
+    expect(field('Оценка H, 1 · Шаг').value).toBe('8,000');
+
+    // A confirmed result never becomes a draft by itself.
+    commands.save_desktop_result = answer;
+    await user.click(field('Подтверждаю перенос бумажного решения судьи C'));
+    await press('Сохранить подтверждённый протокол и рассчитать');
+    await waitFor(() => expect(saved).toHaveLength(2));
+    commands.save_desktop_result = () => refuse('score_sync_pending', 'Проверьте расхождения.');
+    await user.type(field('Оценка H, 2 · Шаг'), '7');
+    await user.type(field('Причина исправления'), 'Описка');
+    await confirm();
+    expect([saved.length, field('Оценка H, 2 · Шаг').value]).toEqual([2, '7']);
 });
 
 test('norms that changed elsewhere are loaded without losing the protocol that is being typed', async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
 import { formatDays, formatTimezone } from '../base/times';
 import { useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
@@ -7,7 +7,7 @@ import { useOfficeRole } from '../coordination/useOfficeRole';
 import { ManagedExchangePage } from '../exchange/ManagedExchangePage';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { ScoreExchange } from '../exchange/ScoreExchange';
-import type { AccessMode, ProgramSectionId, SectionId } from './pages';
+import type { AccessMode, OpenSection, ProgramSectionId, SectionId } from './pages';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
 import { hasRules, programsWithStarts } from './programs';
 import { sections, type Section } from './sections';
@@ -28,6 +28,7 @@ export function CompetitionWorkspacePage(props: Props) {
     const { roster, onClose, mode } = props;
     const busy = useBusy();
     const [shown, setShown] = useState<SectionId>('overview');
+    const [subject, setSubject] = useState<string>();
     const isLocal = mode === 'local';
     const office = useOfficeRole(mode, shown === 'exchange');
     const offered = sections.filter(
@@ -50,11 +51,12 @@ export function CompetitionWorkspacePage(props: Props) {
         focusWanted.current = false;
     }, [shown]);
 
-    function show(id: SectionId, programId?: string) {
+    function show(id: SectionId, subject?: string) {
         if (busy) return;
-        if (id === 'draw' || id === 'results') chooseProgram(id, programId);
+        if (id === 'draw' || id === 'results') chooseProgram(id, subject);
         scrolled.current.set(shown, window.scrollY);
         setShown(id);
+        setSubject(subject);
     }
 
     function chooseProgram(id: ProgramSectionId, programId?: string) {
@@ -66,12 +68,17 @@ export function CompetitionWorkspacePage(props: Props) {
     }
 
     // A section opened from within the page takes the focus; one chosen in the navigation leaves it there.
-    function showWithFocus(id: SectionId, programId?: string) {
+    function showWithFocus(id: SectionId, subject?: string) {
         if (busy) return;
         focusWanted.current = id !== shown;
         scrolled.current.delete(id);
-        show(id, programId);
+        show(id, subject);
     }
+
+    // Editors that are hidden don't render with this page, and keep the function that they were given.
+    const latestOpen = useRef(showWithFocus);
+    latestOpen.current = showWithFocus;
+    const openFromEditor = useCallback<OpenSection>((id, subject) => latestOpen.current(id, subject), []);
 
     // The exchange of a copy that the account prepared goes on while another section is shown.
     const staysCreated = (section: Section) => 'Editor' in section || (section.id === 'exchange' && !isLocal);
@@ -83,6 +90,7 @@ export function CompetitionWorkspacePage(props: Props) {
                     roster={roster}
                     access={office.access}
                     visible={shown === 'exchange'}
+                    subject={subject}
                     deferred={props.deferExchange}
                     pending={reconciling}
                     onPendingChange={setReconciling}
@@ -97,6 +105,7 @@ export function CompetitionWorkspacePage(props: Props) {
                 <section.Page
                     roster={roster}
                     onOpen={showWithFocus}
+                    subject={subject}
                     keptSearch={keptSearch}
                     mode={mode}
                     onClose={onClose}
@@ -110,6 +119,7 @@ export function CompetitionWorkspacePage(props: Props) {
                 Editor={section.Editor}
                 roster={roster}
                 visible={section.id === shown}
+                onOpen={openFromEditor}
                 choice={choices[section.id]}
                 onChoose={(programId) => chooseProgram(section.id, programId)}
                 mode={mode}

@@ -4,7 +4,7 @@ import { Busy, useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { programsWithStarts } from './programs';
-import type { AccessMode, EditorProps, ProgramSectionId } from './pages';
+import type { AccessMode, EditorProps, OpenSection, ProgramSectionId } from './pages';
 
 export interface ProgramChoice {
     current?: string;
@@ -24,13 +24,14 @@ interface Props {
     received: Record<ScoreDiscipline, number>; // another number: the organiser's site has sent results
     reconciling: boolean;
     visible: boolean;
+    onOpen: OpenSection;
     choice: ProgramChoice;
     onChoose: (programId: string) => void;
 }
 
 // A section that works on one program at a time. The editors of the programs opened before stay as they were left.
 export function ProgramSection(props: Props) {
-    const { id, Editor, roster, mode, received, reconciling, visible, choice, onChoose } = props;
+    const { id, Editor, roster, mode, received, reconciling, visible, onOpen, choice, onChoose } = props;
     const busy = useBusy();
     const wording = wordings[id];
     const programs = programsWithStarts(roster);
@@ -72,6 +73,7 @@ export function ProgramSection(props: Props) {
                                 }
                                 reconciling={reconciling}
                                 visible={shown}
+                                onOpen={onOpen}
                             />
                         </Busy>
                     )

@@ -10,12 +10,16 @@ export type SectionId = ProgramSectionId | 'overview' | 'roster' | 'compare' | '
 // to look and to save a backup once they are to be handed over.
 export type AccessMode = 'local' | ManagedAccessStatus['mode'];
 
+// Shows another section: for one program where it works on programs, and the exchange for what waits for a decision about one
+// performance.
+export type OpenSection = (section: SectionId, subject?: string) => void;
+
 // What a section's page gets. It is created each time the section is shown.
 export interface PageProps {
     roster: Roster;
     mode: AccessMode;
-    // Shows another section, for one program where that section works on programs.
-    onOpen: (section: SectionId, programId?: string) => void;
+    onOpen: OpenSection;
+    subject?: string; // for which it was opened
     keptSearch: RefObject<string>; // the roster's search stays while another section is shown
     onClose: (next?: string) => void; // the competition; `next` is the copy on loan that is to be opened then
     onManagedUpdated: (slotId: string) => void; // a copy on loan has a successor with a newer roster
@@ -27,6 +31,7 @@ export interface EditorProps {
     program: RosterProgram;
     mode: AccessMode;
     visible: boolean;
+    onOpen: OpenSection;
     cloudScoreRevision?: number; // another one: the organiser's site has sent results
     reconciling?: boolean; // the operator waits for an exchange with the site
 }

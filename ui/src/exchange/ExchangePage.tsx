@@ -8,7 +8,7 @@ import { useScoreExchanges } from './ScoreExchange';
 import { ScoreJournal } from './ScoreJournal';
 
 // What goes from computer to computer: the marks here, the protocols of show jumping with the results of their programs.
-export function ExchangePage({ roster, onOpen }: PageProps) {
+export function ExchangePage({ roster, onOpen, subject }: PageProps) {
     const busy = useBusy();
     const marks = useScoreExchanges();
     const { supported } = useOffice();
@@ -40,7 +40,7 @@ export function ExchangePage({ roster, onOpen }: PageProps) {
             {marks && (
                 <>
                     <ExchangePanels kind="score" exchanges={marks} roster={roster} />
-                    <ScoreJournal revision={marks.revision} />
+                    <ScoreJournal revision={marks.revision} performanceId={subject} />
                 </>
             )}
             {!supported && !marks && jumping.length === 0 && <p>В этом составе нет программ с доступным обменом.</p>}

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState, type ChangeEvent } from 'react';
+import { useCallback, useEffect, useRef, useState, type ChangeEvent } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
 import { useBusy } from '../client/busy';
 import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records';
@@ -7,11 +7,16 @@ import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
-import { useLaterFocus } from '../controls/focus';
+import { leadTo, useLaterFocus } from '../controls/focus';
 import { ExchangePanels } from './ExchangePanels';
 import { JumpingReviewForm } from './JumpingReviewForm';
 import { useExchanges } from './useExchanges';
 import './exchange.css';
+
+// Another one each time that the operator asks to compare the protocols of a performance.
+export interface WantedReview {
+    performanceId: string;
+}
 
 interface Props {
     programId: string;
@@ -19,6 +24,7 @@ interface Props {
     results: ResultsView;
     isManaged: boolean; // a copy on loan gets its protocols from the site, and they are only compared here
     visible: boolean;
+    wanted: WantedReview | null;
     entryLabel: (entryId: string | undefined) => string;
     onResults: (results: ResultsView) => void;
 }
@@ -26,8 +32,11 @@ interface Props {
 // The protocols of show jumping go from computer to computer for the whole competition, and are compared program by program.
 export function JumpingExchangePanel(props: Props) {
     const [open, setOpen] = useState(false);
+    useEffect(() => {
+        if (props.wanted) setOpen(true);
+    }, [props.wanted]);
     return (
-        <details className="card roster-program" onToggle={(event) => setOpen(event.currentTarget.open)}>
+        <details className="card roster-program" open={open} onToggle={(event) => setOpen(event.currentTarget.open)}>
             <summary>{props.isManaged ? 'Сверка полученных протоколов' : 'Обмен протоколами конкура'}</summary>
             {open && <JumpingExchange {...props} />}
         </details>
@@ -44,7 +53,7 @@ const exchangeFile: FileRule = {
 };
 
 function JumpingExchange(props: Props) {
-    const { programId, roster, results, isManaged, visible, entryLabel, onResults } = props;
+    const { programId, roster, results, isManaged, visible, wanted, entryLabel, onResults } = props;
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const exchanges = useExchanges('jumping', visible && !isManaged);
@@ -58,6 +67,10 @@ function JumpingExchange(props: Props) {
     const section = useRef<HTMLDivElement>(null);
     const refreshButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
+    const isLoaded = list.value !== undefined;
+    useEffect(() => {
+        if (wanted && isLoaded) leadTo(document.getElementById(`review ${wanted.performanceId}`));
+    }, [wanted, isLoaded]);
 
     const run = (status: string, failure: string, steps: () => Promise<unknown>) =>
         action.run({ status, failure }, steps);

@@ -39,7 +39,7 @@ export function JumpingReviewForm({ row, label, results, current, onConfirm }: P
     }
 
     return (
-        <form className="jumping-review" onSubmit={submit}>
+        <form className="jumping-review" id={`review ${row.performanceId}`} tabIndex={-1} onSubmit={submit}>
             <fieldset className="results-fields" disabled={busy}>
                 <legend>
                     {label} · {row.conflicted ? 'Несколько редакций' : 'Сверка протокола'}

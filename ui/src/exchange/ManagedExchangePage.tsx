@@ -14,6 +14,7 @@ interface Props {
     roster: Roster;
     access: LanAccess;
     visible: boolean;
+    subject?: string; // the performance for which it was opened
     deferred: boolean; // something outside the competition must not be disturbed by an exchange
     pending: ScoreDiscipline | null; // what is exchanged by hand
     onPendingChange: (pending: ScoreDiscipline | null) => void;
@@ -22,7 +23,7 @@ interface Props {
 
 // The exchange of a copy on loan, under the right with which it was lent. It stays, hidden, while another section is shown.
 export function ManagedExchangePage(props: Props) {
-    const { roster, access, visible, deferred, pending, onPendingChange, onReceived } = props;
+    const { roster, access, visible, subject, deferred, pending, onPendingChange, onReceived } = props;
     const { timezone } = roster.competition;
     const { role, supported } = useOffice();
     const [revision, setRevision] = useState(0); // another one: marks have arrived
@@ -59,7 +60,9 @@ export function ManagedExchangePage(props: Props) {
                         onPendingChange={(isPending) => onPendingChange(isPending ? discipline : null)}
                         onCompleted={() => receive(discipline)}
                     />
-                    {discipline === 'dressage' && visible && <ScoreJournal isManaged revision={revision} />}
+                    {discipline === 'dressage' && visible && (
+                        <ScoreJournal isManaged revision={revision} performanceId={subject} />
+                    )}
                 </Busy>
             ))}
         </>

@@ -7,10 +7,11 @@ import type { Loaded } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
-import { useLaterFocus } from '../controls/focus';
+import { leadTo, useLaterFocus } from '../controls/focus';
 
 interface Props {
     journal: Loaded<ScoreSyncState>;
+    performanceId?: string; // whose marks the operator came to compare
 }
 
 type Mark = string | null; // null: deleted
@@ -19,7 +20,7 @@ const formatMark = (mark: Mark) => (mark === null ? 'Оценка удалена
 
 // The marks on which the computers, or the journal and the saved results, disagree. A person decides each by the judge's
 // sheet.
-export function ScoreReview({ journal }: Props) {
+export function ScoreReview({ journal, performanceId }: Props) {
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
@@ -71,7 +72,12 @@ export function ScoreReview({ journal }: Props) {
                             </p>
                             <fieldset className="score-sync-pairs" disabled={busy}>
                                 {groupByPair(value.cells).map((cells) => (
-                                    <PairTable key={cells[0]!.performanceId} cells={cells} onResolve={resolve} />
+                                    <PairTable
+                                        key={cells[0]!.performanceId}
+                                        cells={cells}
+                                        isWanted={cells[0]!.performanceId === performanceId}
+                                        onResolve={resolve}
+                                    />
                                 ))}
                             </fieldset>
                         </>
@@ -107,8 +113,8 @@ function findNextDecision(row: Element) {
 
 type Resolve = (cell: ScoreCell, mark: Mark, row: Element) => void;
 
-const PairTable = ({ cells, onResolve }: { cells: ScoreCell[]; onResolve: Resolve }) => (
-    <div className="score-sync-pair">
+const PairTable = ({ cells, isWanted, onResolve }: { cells: ScoreCell[]; isWanted: boolean; onResolve: Resolve }) => (
+    <div className="score-sync-pair" tabIndex={-1} ref={isWanted ? leadTo : undefined}>
         <table className="score-sync-table" aria-label={cells[0]!.pairLabel}>
             <colgroup>
                 <col />

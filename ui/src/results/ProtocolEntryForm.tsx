@@ -44,12 +44,16 @@ interface Props {
     latest: () => Promise<LatestState>;
     acceptSetup: (setup: JumpingSetup) => void;
     refresh: () => Promise<void>;
+    onReview: () => void; // shows what has to be decided before this performance can be saved
 }
+
+const isUndecided = (code: unknown) => code === 'score_sync_pending' || code === 'jumping_sync_pending';
 
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
 // the program computes the result. Its fields stay usable while it is saved.
 export function ProtocolEntryForm(props: Props) {
-    const { state, row, label, hidden, onTyped, onLeave, submit, history, latest, acceptSetup, refresh } = props;
+    const { state, row, label, hidden, onTyped, onLeave, submit, history, latest, acceptSetup, refresh, onReview } =
+        props;
     const busy = useBusy();
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
@@ -150,6 +154,7 @@ export function ProtocolEntryForm(props: Props) {
                 setRefused(command.input);
                 focusLater(() => findField('compare'));
             }
+            if (isUndecided(code)) focusLater(() => findField('review'));
             if (code === 'results_incomplete')
                 focusLater(
                     () =>
@@ -160,8 +165,25 @@ export function ProtocolEntryForm(props: Props) {
         };
         const hasGaps = findGap(listFields(form.current!, profile)) !== undefined;
         void action.run({ status: 'Сохраняем протокол…', failure: explain }, async () =>
-            protocol.settle(await submit(command, hasGaps), texts),
+            protocol.settle(await submitOrKeep(command, hasGaps), texts),
         );
+    }
+
+    // Where other computers have entered other marks, the protocol waits for the decision as a draft. A confirmed result never
+    // becomes one.
+    async function submitOrKeep(command: ResultSaveCommand, hasGaps: boolean) {
+        try {
+            return await submit(command, hasGaps);
+        } catch (rejection) {
+            if (readErrorCode(rejection) === 'score_sync_pending' && command.paperConfirmed && !base?.paperConfirmed)
+                protocol.settle(await submit({ ...command, paperConfirmed: false }, hasGaps), texts);
+            throw rejection;
+        }
+    }
+
+    function review() {
+        action.setProblem(null); // it may be over when the operator comes back
+        onReview();
     }
 
     function goOn() {
@@ -209,6 +231,11 @@ export function ProtocolEntryForm(props: Props) {
                 )}
                 <PaperTransferFields profile={profile} field={fieldOf} corrects={base !== null} />
                 <ActionProblem action={action} />
+                {isUndecided(action.problem?.code) && (
+                    <button type="button" name="review" disabled={busy} onClick={review}>
+                        Перейти к сверке
+                    </button>
+                )}
                 <ActionStatus action={action} />
                 {refused && (
                     <CurrentRevision

@@ -7,7 +7,7 @@ import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
 import { useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
-import { JumpingExchangePanel } from '../exchange/JumpingExchangePanel';
+import { JumpingExchangePanel, type WantedReview } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
 import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
@@ -17,7 +17,7 @@ import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
 export function ResultsEditor(props: EditorProps) {
-    const { roster, program, visible, mode, cloudScoreRevision, reconciling = false } = props;
+    const { roster, program, visible, onOpen, mode, cloudScoreRevision, reconciling = false } = props;
     const busy = useBusy();
     const readOnly = mode === 'handoff';
     const programId = program.id;
@@ -30,6 +30,7 @@ export function ResultsEditor(props: EditorProps) {
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
     const [refused, setRefused] = useState<ResultRow | null>(null); // when the operator had gone on to another pair
+    const [wantedReview, setWantedReview] = useState<WantedReview | null>(null);
     const shown = useRef(selected);
     shown.current = selected;
     const section = useRef<HTMLElement>(null);
@@ -136,6 +137,11 @@ export function ResultsEditor(props: EditorProps) {
             }}
             acceptSetup={(jumpingSetup) => results.replace({ ...state!, jumpingSetup })}
             refresh={refresh}
+            onReview={() =>
+                isJumping
+                    ? setWantedReview({ performanceId: row.performanceId })
+                    : onOpen('exchange', row.performanceId)
+            }
         />
     );
     const titleId = `results-${program.id}`;
@@ -180,6 +186,7 @@ export function ResultsEditor(props: EditorProps) {
                                 results={state}
                                 isManaged={mode !== 'local'}
                                 visible={visible}
+                                wanted={wantedReview}
                                 entryLabel={entryLabel}
                                 onResults={results.replace}
                             />
