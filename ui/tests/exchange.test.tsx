@@ -153,6 +153,8 @@ test('differing marks are settled with the keyboard alone while others arrive', 
         operationCount: 9,
         cells: [cell('1'), cell('2', { versions: [null, '6.000'] }), cell('3', { localMark: null }), cell('4')],
     };
+    const onlySeen = { performanceId: 'p0', pairLabel: 'Только сверить', versions: ['8.000'], conflicted: false };
+    journal.cells.unshift(cell('1', onlySeen));
     let revision = 0;
     const program = startProgram({
         get_desktop_score_lan: () => ({ ...connected, revision }),
@@ -165,6 +167,7 @@ test('differing marks are settled with the keyboard alone while others arrive', 
     await openExchange();
     const choices = await screen.findAllByLabelText<HTMLSelectElement>('Значение по листу');
     const [first, second, third, fourth] = choices;
+    expect(screen.getAllByRole('table').map((pair) => pair.getAttribute('aria-label'))[1]).toBe('Только сверить');
     expect([...second!.options].map((option) => option.text)).toEqual(['Выберите значение', 'Оценка удалена', '6,000']);
 
     await user.selectOptions(fourth!, '8,000');
@@ -196,6 +199,10 @@ test('differing marks are settled with the keyboard alone while others arrive', 
     await user.tab();
     await user.keyboard('{Enter}');
     await waitFor(() => expect(focused()).toBe(third));
+    // Whoever presses twice decides once, though the next decision has come under the pointer.
+    const next = screen.getByRole('button', { name: 'Оставить сохранённое значение' });
+    fireEvent.click(next, { detail: 2 });
+    expect(fireEvent.keyDown(next, { key: 'Enter', repeat: true })).toBe(false);
     expect(program.named('resolve_desktop_score_sync')[1]!.args.command).toMatchObject({
         mark: null,
         revision: 'later',

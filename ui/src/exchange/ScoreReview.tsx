@@ -1,4 +1,4 @@
-import { memo, useRef, useState, type FormEvent } from 'react';
+import { memo, useRef, useState, type FormEvent, type KeyboardEvent, type MouseEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import { useBusy } from '../client/busy';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
@@ -26,6 +26,7 @@ export function ScoreReview({ journal, performanceId }: Props) {
     const action = useWorkspaceAction();
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
+    const undecided = useRef(new Set<string>());
     const { value, failure } = journal;
 
     async function resolve(cell: ScoreCell, mark: Mark, row: Element) {
@@ -70,8 +71,8 @@ export function ScoreReview({ journal, performanceId }: Props) {
                                 Сверьте значения с судейскими листами. При расхождении выберите верное значение. Если
                                 оно отличается от сохранённого здесь, перенесите его через «Ввод результатов».
                             </p>
-                            <fieldset className="score-sync-pairs" disabled={busy}>
-                                {groupByPair(value.cells).map((cells) => (
+                            <fieldset className="score-sync-pairs" disabled={busy} onKeyDown={ignoreHeldKey}>
+                                {groupByPair(value.cells, undecided.current).map((cells) => (
                                     <PairTable
                                         key={cells[0]!.performanceId}
                                         cells={cells}
@@ -89,16 +90,23 @@ export function ScoreReview({ journal, performanceId }: Props) {
     );
 }
 
+const canBeKept = ({ localMark, versions }: ScoreCell) =>
+    localMark !== undefined && versions.some((mark) => mark !== localMark);
+// Something to decide here. All other marks only ask for a look at the sheet.
+const canBeDecided = (cell: ScoreCell) => cell.conflicted || canBeKept(cell);
+
 // The marks of a pair stand together in the journal. Every mark that was entered on another computer alone is listed, and
-// that may be thousands: each pair has a table of its own, because only those near the window are laid out.
-function groupByPair(cells: ScoreCell[]): ScoreCell[][] {
+// that may be thousands: each pair has a table of its own, because only those near the window are laid out. Those with
+// something to decide come first, in the order in which they were `seen`, so that none moves away under a press.
+function groupByPair(cells: ScoreCell[], seen: Set<string>): ScoreCell[][] {
     const pairs = new Map<string, ScoreCell[]>();
     for (const cell of cells) {
         const known = pairs.get(cell.performanceId);
         if (known) known.push(cell);
         else pairs.set(cell.performanceId, [cell]);
+        if (canBeDecided(cell)) seen.add(cell.performanceId);
     }
-    return [...pairs.values()];
+    return [...new Set([...seen, ...pairs.keys()])].flatMap((id) => (pairs.has(id) ? [pairs.get(id)!] : []));
 }
 
 // The list is worked through by keyboard: after a decision the next one has the focus.
@@ -110,6 +118,10 @@ function findNextDecision(row: Element) {
     const isBelow = (other: Element) => row.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
     return controls.find(isBelow) ?? controls[0];
 }
+
+// After a decision the next one takes its place, under the pointer and under the keys. Whoever presses twice decides once.
+const ignoreHeldKey = (event: KeyboardEvent) => event.repeat && event.preventDefault();
+const isSecondClick = (event: MouseEvent) => event.detail > 1;
 
 type Resolve = (cell: ScoreCell, mark: Mark, row: Element) => void;
 
@@ -186,11 +198,11 @@ const ReviewRow = memo(
                     ) : (
                         'Сверить с листом'
                     )}
-                    {localMark !== undefined && versions.some((mark) => mark !== localMark) && (
+                    {canBeKept(cell) && (
                         <button
                             type="button"
                             className="button-secondary"
-                            onClick={() => onResolve(cell, localMark, row.current!)}
+                            onClick={(event) => isSecondClick(event) || onResolve(cell, localMark!, row.current!)}
                         >
                             Оставить сохранённое значение
                         </button>
