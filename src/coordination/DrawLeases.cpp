@@ -93,10 +93,7 @@ Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::
     if (revision_of(current) == UINT32_MAX)
         return fail(ErrorCode::draw_lan_conflict);
 
-    // A random order would be another one at the confirmation.
-    if (!candidate.proposal.order && !candidate.proposal.seed)
-        return fail(ErrorCode::draw_input_invalid);
-    auto preview = TRY(build_draw_preview(competition.roster, scope.program.id, current, follow_current_revision(candidate.proposal, current)));
+    auto preview = TRY(preview_lan_draw_candidate(competition.roster, scope.program.id, follow_current_revision(candidate.proposal, current)));
     if (preview.list.items != candidate.items)
         return fail(ErrorCode::draw_lan_conflict);
     if (lease && (lease->expected_revision != revision_of(current) || lease->preview_token != preview.token))
@@ -139,7 +136,7 @@ Result<LanDrawResponse> confirm_draw_lan_candidate(OpenCompetition& competition,
         return fail(ErrorCode::draw_lan_conflict);
 
     auto const draw = TRY(preview_draw_for_save(competition.roster, scope.program.id, current,
-        { follow_current_revision(candidate.proposal, current), lease->preview_token, request.reason, true }));
+        { follow_current_revision(candidate.proposal, current), lease->preview_token, request.reason, true, true }));
     if (draw.list.items != candidate.items)
         return fail(ErrorCode::draw_lan_conflict);
 

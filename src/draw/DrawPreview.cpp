@@ -140,7 +140,7 @@ Result<DesktopSavedDraw> preview_draw_for_save(DesktopRoster const& roster, std:
     // Without its seed, a drawn order would be drawn anew.
     if (!save.proposal.order && !save.proposal.seed)
         return fail(ErrorCode::draw_stale);
-    auto preview = TRY(build_draw_preview(roster, program_id, saved, save.proposal));
+    auto preview = TRY(save.is_of_another_computer ? preview_lan_draw_candidate(roster, program_id, save.proposal) : build_draw_preview(roster, program_id, saved, save.proposal));
     if (preview.token != save.token || save.proposal.expected_revision == UINT32_MAX)
         return fail(ErrorCode::draw_stale);
 

@@ -15,7 +15,8 @@
 // draw_stale.
 Result<DesktopDrawPreview> build_draw_preview(DesktopRoster const&, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DesktopDrawProposal);
 
-// What another computer proposes: an order or a seed, whatever is saved here.
+// What another computer proposes: an order or a seed, whatever is saved here. A random order would be another one at the next
+// preview.
 Result<DesktopDrawPreview> preview_lan_draw_candidate(DesktopRoster const&, std::string_view program_id, DesktopDrawProposal);
 
 struct DrawSave {
@@ -23,6 +24,7 @@ struct DrawSave {
     std::string token;
     std::optional<std::string> reason;
     bool replaces_confirmed { false };
+    bool is_of_another_computer { false }; // whose gaps are its own
 };
 
 // The revision that a save is to append, or the saved one itself when the save was sent twice. draw_stale unless the

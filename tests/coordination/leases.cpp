@@ -87,6 +87,20 @@ TEST_F(DrawLeases, TheCoordinatorCountsTheRevisions)
     EXPECT_TRUE(store_confirmed_snapshot(anna.competition, snapshot));
 }
 
+// The coordinator's order was drawn with none.
+TEST_F(DrawLeases, AnOrderByHandHasGapsOfItsOwn)
+{
+    auto const drawn = anna.draw(anna.morning, 'a');
+    EXPECT_EQ(describe(confirm(drawn, lease(drawn).lease_id)), "saved 1");
+    auto by_hand = boris.draw(boris.morning, 'b');
+    by_hand.proposal.seed.reset();
+    by_hand.proposal.min_rider_gap = 1;
+    by_hand.proposal.order.emplace();
+    for (auto const& item : by_hand.items)
+        by_hand.proposal.order->push_back(item.performance_id);
+    EXPECT_EQ(describe(confirm(by_hand, lease(by_hand).lease_id)), "saved 2");
+}
+
 TEST_F(DrawLeases, ACommandThatIsSentAgainIsAnsweredAgainAndNotDoneAgain)
 {
     auto const candidate = anna.draw(anna.morning, 'a');
