@@ -105,16 +105,24 @@ Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
 
 Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition, std::filesystem::path const& workspace_folder, DesktopBackupKind kind)
 {
+    if (!TRY(handover_state_admits(competition, kind)))
+        return fail(draw_lan_conflict(format_of(kind).refusal));
+    return write_backup_with_role(competition, workspace_folder, kind, [](OpenCompetition&) -> Result<> { return {}; });
+}
+
+Result<SavedFileLocation> write_backup_with_role(OpenCompetition& competition, std::filesystem::path const& workspace_folder, DesktopBackupKind kind, std::function<Result<>(OpenCompetition&)> const& give_role_away)
+{
     constexpr auto failure = ErrorCode::backup_writing_failed;
     auto const format = format_of(kind);
 
-    if (!TRY(handover_state_admits(competition, kind)))
-        return fail(draw_lan_conflict(format.refusal));
     auto copy = TRY(copy_for_backup(competition.database, kind == DesktopBackupKind::Workspace ? CoordinatorClaims::Keep : CoordinatorClaims::Drop));
     // What was just copied must open again, and still be what the operator sees.
     auto copied = TRY(load_roster_import(copy, competition.key));
     OpenCompetition in_copy { copy, copied };
-    if (copied.roster != competition.roster || !TRY(handover_state_admits(in_copy, kind)))
+    if (copied.roster != competition.roster)
+        return fail(failure);
+    TRY(give_role_away(in_copy));
+    if (!TRY(handover_state_admits(in_copy, kind)))
         return fail(failure);
 
     auto magic = format.magic();
@@ -124,6 +132,8 @@ Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition& competition
     auto file = TRY(backup_files.create_file(workspace_folder, format.name_prefix, format.extension));
     TRY(file.append(magic));
     TRY(file.append(sealed));
+    TRY(file.flush());
+    TRY(give_role_away(competition));
     return file.publish();
 }
 

@@ -29,6 +29,11 @@ constexpr SavedFileFolder backup_files { "backups", ErrorCode::backup_writing_fa
 // coordinator is where this kind makes no sense.
 Result<SavedFileLocation> write_desktop_backup_file(OpenCompetition&, std::filesystem::path const& workspace_folder, DesktopBackupKind);
 
+// The same for a file with which the coordinator's role leaves this computer. The step that gives the role away is done in the
+// copy that goes into the file, and in the workspace only once the whole file is on the disk: where that fails, the role stays.
+// The step must change nothing when it is done again; then the file is written anew.
+Result<SavedFileLocation> write_backup_with_role(OpenCompetition&, std::filesystem::path const& workspace_folder, DesktopBackupKind, std::function<Result<>(OpenCompetition&)> const& give_role_away);
+
 // The reserve's backup, which the operator may ask for once the coordinator has met the reserve.
 Result<SavedFileLocation> write_reserve_journal_copy(OpenCompetition&, std::filesystem::path const& workspace_folder);
 

@@ -80,11 +80,13 @@ Result<> record_draw_lan_rearm(OpenCompetition& competition, DrawLanRearm const&
     return {};
 }
 
-// draw_lan_conflict when the copy lacks a confirmed order that this computer has received.
+// draw_lan_conflict when the copy lacks an order of its line that this computer has received. Orders of others don't count: nobody
+// could get the role any more if they did.
 Result<> serve_everything_received(OpenCompetition& copy, std::string const& line_id, OpenCompetition& own)
 {
     for (auto const& program : own.roster.programs) {
-        if (auto const received = TRY(load_confirmed_snapshot(own, program.id)))
+        auto const received = TRY(load_confirmed_snapshot(own, program.id));
+        if (received && received->cursor.coordinator_id == line_id)
             TRY(serve_confirmed_pull(copy, line_id, program.id, received->cursor));
     }
     return {};

@@ -60,5 +60,5 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
 Result<> save_draw_lan_rearm(OpenCompetition& copy);
 Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, OpenCompetition& arrived);
 
-// Whether the journal of a reserve has all confirmed orders that this computer has received.
+// Whether the journal of a reserve has all confirmed orders of its line that this computer has received.
 Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own);

@@ -139,11 +139,17 @@ Result<> PendingFile::append(ByteView content)
     return {};
 }
 
+Result<> PendingFile::flush()
+{
+    return fsync(m_descriptor) == 0 ? Result<> {} : fail(ErrorCode::storage_unavailable);
+}
+
 Result<> PendingFile::publish(std::string const& name)
 {
     Descriptor folder { open(m_folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
-    if (!folder || fsync(m_descriptor) != 0)
+    if (!folder)
         return fail(ErrorCode::storage_unavailable);
+    TRY(flush());
     auto const file = "/proc/self/fd/" + std::to_string(m_descriptor);
     auto const* temporary_name = m_temporary_name.c_str();
     bool is_named = m_temporary_name.empty()

@@ -33,6 +33,9 @@ public:
 
     Result<> append(ByteView);
 
+    // Whatever may still go wrong with the content shows here at the latest.
+    Result<> flush();
+
     // Gives the file its name. Fails when the name is taken: nothing is ever replaced.
     Result<> publish(std::string const& name);
 

@@ -171,8 +171,8 @@ Result<SavedFileLocation> release_role(ReserveDesk const& desk, std::string_view
     TRY(ensure_nobody_coordinates(desk, role_moves_without_coordinator));
     auto const copy = TRY(open_copy(desk));
     auto const copy_lock = TRY(lock_copy(copy));
-    TRY(release_draw_lan_return(copy->competition, request_code));
-    return write_desktop_backup_file(copy->competition, desk.database.parent_path(), DesktopBackupKind::Return);
+    return write_backup_with_role(copy->competition, desk.database.parent_path(), DesktopBackupKind::Return,
+        [&](OpenCompetition& workspace) { return release_draw_lan_return(workspace, request_code); });
 }
 
 Result<> receive_role(ReserveDesk const& desk, ByteView file)
@@ -196,8 +196,7 @@ Result<SavedFileLocation> save_rearm(ReserveDesk const& desk)
         return fail(draw_lan_conflict("Повторная подготовка доступна на основном компьютере после возврата роли."));
     auto const copy = TRY(open_copy(desk));
     auto const copy_lock = TRY(lock_copy(copy));
-    TRY(save_draw_lan_rearm(copy->competition));
-    return write_desktop_backup_file(copy->competition, desk.database.parent_path(), DesktopBackupKind::Rearm);
+    return write_backup_with_role(copy->competition, desk.database.parent_path(), DesktopBackupKind::Rearm, save_draw_lan_rearm);
 }
 
 Result<> receive_rearm(ReserveDesk const& desk, ByteView file)

@@ -16,6 +16,12 @@ Result<> NewSavedFile::append(ByteView content)
     return {};
 }
 
+Result<> NewSavedFile::flush()
+{
+    TRY_OR(m_file.flush(), m_failure);
+    return {};
+}
+
 Result<SavedFileLocation> NewSavedFile::publish()
 {
     SavedFileLocation location { m_name, m_file.folder() };

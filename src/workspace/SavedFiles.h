@@ -24,6 +24,7 @@ struct SavedFileLocation {
 class NewSavedFile {
 public:
     Result<> append(ByteView);
+    Result<> flush();
 
     Result<SavedFileLocation> publish();
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "commands/Secretary.h"
 #include "platform/Files.h"
 #include "workspace/SavedFiles.h"
@@ -49,6 +51,24 @@ TestClient::Arguments protected_by(DrawLanEndpoint const& relay)
     return { { "address", "10.0.0.1" }, { "reserveAddress", "10.0.0.2" }, { "reserveCode", relay.code } };
 }
 
+// While it lives, nothing can be saved in the folder.
+struct FullFolder {
+    std::filesystem::path folder;
+    std::filesystem::path aside { folder.native() + "-aside" };
+
+    explicit FullFolder(std::filesystem::path path)
+        : folder(std::move(path))
+    {
+        std::filesystem::rename(folder, aside);
+        std::ofstream { folder };
+    }
+    ~FullFolder()
+    {
+        std::filesystem::remove(folder);
+        std::filesystem::rename(aside, folder);
+    }
+};
+
 }
 
 TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
@@ -57,13 +77,20 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
     TestProgram primary;
     TestProgram reserve;
     TestProgram station;
-    for (auto* page : { &primary, &reserve, &station })
+    TestProgram wrong;
+    for (auto* page : { &primary, &reserve, &station, &wrong })
         Secretary { *page }.open_competition();
     Secretary secretary { station };
     std::uint32_t orders = 0;
 
     EXPECT_EQ(secretary.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address), 'a'), ++orders);
     primary.call("stop_desktop_draw_lan");
+    // Both once receive an order from a coordinator that somebody has started by mistake.
+    auto const by_mistake = wrong.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.9" } });
+    Secretary { wrong }.confirm(by_mistake, '9');
+    for (auto* page : { &primary, &reserve })
+        page->call("poll_desktop_draw_lan_confirmed", at(by_mistake));
+
     auto const backup = read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup"));
     EXPECT_EQ(describe(reserve.call<DrawLanFailoverState>("prepare_desktop_draw_lan_reserve", {}, {}, backup)), "prepared");
 
@@ -80,6 +107,10 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         EXPECT_EQ(role_of(reserve), "promoted");
         EXPECT_EQ(station.refusal("poll_desktop_draw_lan_confirmed", at(front)), "draw_unavailable");
         EXPECT_EQ(secretary.confirm(promoted, 'c'), ++orders);
+        if (turn == 1) {
+            for (auto* page : { &primary, &reserve })
+                EXPECT_EQ(page->call<DesktopDrawLanConfirmed>("poll_desktop_draw_lan_confirmed", at(promoted)).revision, orders);
+        }
 
         EXPECT_EQ(message_of(primary, "request_desktop_draw_lan_return"), "Остановите текущий сеанс стартов перед передачей журнала.");
         primary.call("stop_desktop_draw_lan");
@@ -89,7 +120,13 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         EXPECT_EQ(role_of(primary), turn == 0 ? "none protected awaiting" : "none protected awaiting rearming");
         EXPECT_EQ(reserve.refusal("release_desktop_draw_lan_return", { { "request", request }, { "confirmed", false } }), "draw_confirmation_required");
         EXPECT_EQ(message_of(reserve, "release_desktop_draw_lan_return", { { "request", request + "AAAA" }, { "confirmed", true } }), "Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав.");
-        auto const journal = read_saved_file(reserve.call<SavedFileLocation>("release_desktop_draw_lan_return", { { "request", request }, { "confirmed", true } }));
+        TestClient::Arguments const release { { "request", request }, { "confirmed", true } };
+        {
+            FullFolder const full(reserve.call<SavedFileLocation>("save_desktop_draw_lan_reserve_backup").directory);
+            EXPECT_EQ(reserve.refusal("release_desktop_draw_lan_return", release), "backup_writing_failed");
+            EXPECT_EQ(role_of(reserve), "promoted");
+        }
+        auto const journal = read_saved_file(reserve.call<SavedFileLocation>("release_desktop_draw_lan_return", release));
         EXPECT_EQ(role_of(reserve), "promoted retired");
         EXPECT_EQ(message_of(reserve, "promote_desktop_draw_lan_reserve", confirmed(reserve_address)), "Запись на прежнем резерве завершена. Передайте файл основному координатору.");
         for (int time = 0; time < 2; ++time)
@@ -97,6 +134,11 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
 
         EXPECT_EQ(secretary.confirm(primary.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(main_address)), 'd'), ++orders);
         primary.call("stop_desktop_draw_lan");
+        {
+            FullFolder const full(primary.call<SavedFileLocation>("save_desktop_backup").directory);
+            EXPECT_EQ(primary.refusal("save_desktop_draw_lan_rearm"), "backup_writing_failed");
+            EXPECT_EQ(role_of(primary), "promoted protected returned");
+        }
         auto const rearm = read_saved_file(primary.call<SavedFileLocation>("save_desktop_draw_lan_rearm"));
         EXPECT_EQ(role_of(primary), "none protected rearming");
         EXPECT_EQ(message_of(primary, "receive_desktop_draw_lan_return", {}, journal), "Файл передачи предназначен для другого запроса. Используйте тот же основной профиль, где создали запрос.");
