@@ -1,5 +1,7 @@
 #include "scores/ScoreJournal.h"
 
+#include <algorithm>
+
 #include "base/Text.h"
 #include "platform/Clock.h"
 
@@ -51,16 +53,26 @@ bool is_sound(ScoreOperation const& operation)
 
 Result<std::set<MarkKey>> find_own_marks(ScoreJournal const& journal)
 {
-    std::set<MarkKey> marks;
+    std::set<MarkKey> own_marks;
     auto const own_id = TRY(read_replica(journal.competition().database, JournalOf<ScoreOperation>::kind));
     if (!own_id)
-        return marks;
+        return own_marks;
     auto const& operations = journal.log().operations;
-    for (auto operation = operations.lower_bound({ *own_id, 0 }); operation != operations.end() && operation->first.replica_id == *own_id; ++operation) {
-        if (operation->second.points_milli)
-            marks.insert(key_of(operation->second));
+    std::map<std::pair<MarkKey, std::int64_t>, std::vector<ScoreOperation const*>> marks_of_others;
+    for (auto const& [id, operation] : operations) {
+        if (id.replica_id != *own_id && operation.points_milli)
+            marks_of_others[{ key_of(operation), *operation.points_milli }].push_back(&operation);
     }
-    return marks;
+    for (auto entry = operations.lower_bound({ *own_id, 0 }); entry != operations.end() && entry->first.replica_id == *own_id; ++entry) {
+        auto const& operation = entry->second;
+        if (!operation.points_milli)
+            continue;
+        auto const same = marks_of_others.find({ key_of(operation), *operation.points_milli });
+        auto const was_seen = [&](ScoreOperation const* other) { return clock_precedes(other->clock, operation.clock); };
+        if (same == marks_of_others.end() || std::ranges::none_of(same->second, was_seen))
+            own_marks.insert(key_of(operation));
+    }
+    return own_marks;
 }
 
 Result<> append_local_score_operations(ScoreJournal& journal, MarksByKey const& changes)

@@ -37,7 +37,7 @@ using ScoreJournal = Journal<ScoreOperation>;
 // Marks in thousandths. A line without a mark may be missing or stand there without one, which is the same.
 using MarksByKey = std::map<MarkKey, std::optional<std::int64_t>>;
 
-// Where this computer has ever entered a mark itself, whatever became of it.
+// Where this computer has ever entered a mark itself, whatever became of it. To decide for one that another had entered is no entry.
 Result<std::set<MarkKey>> find_own_marks(ScoreJournal const&);
 
 // Writes changes of this computer. Each replaces whatever the journal holds for its mark, conflicting marks included.

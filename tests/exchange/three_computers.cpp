@@ -216,3 +216,18 @@ TEST(ThreeComputers, DeleteNoMarkThatTheyHaveNotEnteredYet)
     EXPECT_TRUE(deleted && !*deleted);
     EXPECT_TRUE(decide(vera, {}).value().cells.empty());
 }
+
+// The decision is no entry: what they have decided for is not theirs to take away.
+TEST(ThreeComputers, DeleteNoMarkForWhichTheyHaveDecided)
+{
+    OfficeComputer const anna;
+    OfficeComputer const vera;
+    OfficeComputer const oleg;
+    for (auto const& [computer, mark] : { std::pair(&anna, "7"), std::pair(&vera, "8") }) {
+        EXPECT_EQ(computer->enter_mark("Белова", "Орлова Вера", mark), std::nullopt);
+        EXPECT_TRUE(oleg.receive(mark_exchange, computer->write(mark_exchange).file->bytes));
+    }
+    EXPECT_EQ(oleg.enter_mark("Белова", "Орлова Вера", {}), std::nullopt);
+    EXPECT_FALSE(decide(oleg, "8").value().cells.at(0).local_mark.has_value());
+    EXPECT_EQ(decide(oleg, {}).error(), ErrorCode::score_sync_stale);
+}
