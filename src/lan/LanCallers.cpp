@@ -67,7 +67,6 @@ void Reception::serve()
 void Reception::receive_callers()
 {
     while (auto caller = wait_for_caller()) {
-        let_next_one_wait();
         see_to(std::move(*caller));
         std::lock_guard const lock(m_mutex);
         --m_busy_threads;
@@ -117,6 +116,7 @@ void Reception::send_stranger_away()
 
 void Reception::see_to(Socket caller)
 try {
+    let_next_one_wait();
     std::stop_source leave;
     std::stop_callback const end(m_listener.stop_token(), [&] { leave.request_stop(); });
     caller.set_stop_token(leave.get_token());
