@@ -195,10 +195,12 @@ try {
 }
 
 Result<void, LanError> exchange_journals(Socket partner, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
-{
+try {
     auto const package_digest = TRY(TRY(handle.open_step()).package_digest());
     auto session = TRY(LanSession::open(std::move(partner), mode, journal.lan_hello, handle.key(), package_digest));
     return exchange_in(std::move(session), mode, journal, handle, on_received);
+} catch (std::exception const&) {
+    return fail(WorkspaceError(ErrorCode::storage_unavailable));
 }
 
 Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, LanMode mode, Ipv4Endpoint const& host)
