@@ -24,9 +24,9 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     const addressInput = useRef<HTMLInputElement>(null);
     const isAsked = useRef(false); // by a person, and not only again after a while
     useEffect(() => {
-        if (!isAsked.current || status !== 'online') return;
+        if (status === 'connecting' || status === 'conflict') return;
+        if (isAsked.current && status === 'online') onConnected?.();
         isAsked.current = false;
-        onConnected?.();
     });
     // The code stays good when the coordinator only moves to another address.
     const knownCode = status === 'refused' ? '' : (connection?.code ?? '');

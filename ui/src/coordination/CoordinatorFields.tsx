@@ -46,6 +46,7 @@ export function CoordinatorFields(props: Props) {
         const started = await change(['Запускаем координатор…', explain], async () => {
             await invoke(`start_${commands}_draw_lan`, { address, ...(alone && { replaceOrders: true }) });
             if (alone) forgetConfirmed();
+            setOpposed(false);
         });
         setAlone(false);
         if (started) leadToCoordinator();

@@ -29,8 +29,8 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
     const secondsLeft = useSecondsLeft(review.deadline, visible);
     const { current, proposed } = review.lists;
     const isSame = current !== null && isSameOrder(current, proposed);
-    const mayGiveUp = action.problem !== null || secondsLeft === 0;
     const reachable = isComplete(recipient);
+    const mayGiveUp = action.problem !== null || secondsLeft === 0 || !reachable;
     const list = { roster, program, rows, revision: review.revision, mode: 'preview' } as const;
 
     function goBack() {
@@ -87,7 +87,7 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                                 <button
                                     type="button"
                                     className="button-secondary"
-                                    disabled={busy}
+                                    disabled={busy || !reachable}
                                     onClick={() => compare(review.revision)}
                                 >
                                     Запросить новую сверку
@@ -96,7 +96,7 @@ export function ReviewForm({ roster, program, rows, proposal, review, coordinati
                             <button
                                 type="button"
                                 className="button-secondary"
-                                disabled={busy}
+                                disabled={busy || !reachable}
                                 onClick={() => release(review)}
                             >
                                 Освободить сверку

@@ -5,7 +5,7 @@ import { useOffice } from './Office';
 type Texts = [status: string, failure: string | ((rejection: unknown) => string | Problem)];
 
 // Does what the user asks. The steps answer what to tell the user then.
-export type Run = (texts: Texts, steps: () => Promise<string | void>) => Promise<boolean>;
+type Run = (texts: Texts, steps: () => Promise<string | void>) => Promise<boolean>;
 
 export interface Coordination {
     action: Action;

@@ -83,6 +83,15 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
         return () => setStatus('off');
     }, [decides]);
 
+    // What was agreed to holds for this coordinator alone.
+    useEffect(
+        () => () => {
+            replaced.current = null;
+            setOpposed(null);
+        },
+        [address, code],
+    );
+
     useEffect(() => {
         if (!commands || !mayAsk || !address || !code) return;
         const partner = { address, code };
@@ -119,6 +128,7 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
             await request.current; // it may be that of an earlier connection
             await askForAll().catch((rejection: unknown) => {
                 if (over) return;
+                replaced.current = null;
                 const code = readErrorCode(rejection) ?? '';
                 if (commands === 'managed' && denials.has(code)) {
                     setConnection(null);

@@ -76,7 +76,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const [savedHere, setSavedHere] = useState(0); // the revision that was the last to be saved on this page
     const { role } = useOffice();
     const shared = useSharedOrder(programId, saved.revision, () => refresh().catch(draw.reload));
-    const { confirmed, isHost } = shared;
+    const { confirmed } = shared;
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
@@ -238,7 +238,9 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         discardPreview();
                         setManual(order && { begun: manual?.begun ?? order, order });
                     }}
-                    knownList={shownPreview?.list ?? ((!isHost && confirmed?.list) || saved.current)}
+                    knownList={
+                        shownPreview?.list ?? (saved.revision > 0 ? saved.current : (confirmed?.list ?? saved.current))
+                    }
                     submitId={prepareId}
                     status={previewAction.status}
                     onSubmit={prepare}
