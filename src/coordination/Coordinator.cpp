@@ -21,7 +21,12 @@ class DrawLanCoordinator::Run {
 public:
     static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&, std::shared_ptr<DrawLanClient>, DrawAdmission);
 
-    DrawLanEndpoint const& endpoint() const { return m_endpoint; }
+    DrawLanEndpoint endpoint() const
+    {
+        auto endpoint = m_endpoint;
+        endpoint.address = m_address.read().status;
+        return endpoint;
+    }
 
     // Until it is told to stop or the listener fails.
     Result<> serve(std::stop_token const&);
@@ -41,6 +46,10 @@ private:
     Result<> meet_reserve();
     Result<> retire();
     void break_off();
+    void show_address(Ipv4Endpoint const& address)
+    {
+        m_address.change([&](std::string& shown) { shown = address.text(); });
+    }
 
     Result<LanDrawResponse> ask_reserve(DrawLanRequest const&);
     Result<Bytes> reply_to(ByteView request);
@@ -51,7 +60,8 @@ private:
     DrawAdmission m_admission;
     std::stop_source m_stop;
     std::optional<Listener> m_listener;
-    DrawLanEndpoint m_endpoint;
+    DrawLanEndpoint m_endpoint; // without the address, which may change
+    JobStatus<std::string> m_address;
     Bytes32 m_package_digest;
     Bytes32 m_pairing_key;
     std::string m_epoch_id;
@@ -74,7 +84,8 @@ Result<std::unique_ptr<DrawLanCoordinator::Run>> DrawLanCoordinator::Run::start(
         WorkspaceError(ErrorCode::draw_unavailable, "Не удалось запустить координатор. Проверьте IPv4 этого компьютера и порт 47652.")));
     PairingCode code;
     TRY(fill_with_random_bytes(code));
-    run->m_endpoint = { address.text(), encode_base64url(code), mode };
+    run->m_endpoint = { {}, encode_base64url(code), mode };
+    run->show_address(address);
     run->m_pairing_key = derive_pairing_key(run->m_competition.key(), code);
 
     TRY(run->claim());
@@ -165,7 +176,8 @@ Result<> DrawLanCoordinator::Run::serve(std::stop_token const& stop)
         [this](LanSession session) {
             (void)serve_draw_request_as_host(
                 std::move(session), [this](ByteView request) { return reply_to(request); }, m_admission);
-        });
+        },
+        [this](Ipv4Endpoint const& address) { show_address(address); });
     m_listener.reset();
 
     std::lock_guard const lock(m_answering);

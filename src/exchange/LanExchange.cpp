@@ -90,7 +90,8 @@ void Run::be_host(std::stop_token const& stop)
             *m_listener, [&](Socket caller) { return greet(std::move(caller), stop); },
             [&](LanSession session) {
                 (void)show_end(exchange_in(std::move(session), LanMode::host, m_journal, m_competition, [&](auto added) { count_received(added); }), stop);
-            });
+            },
+            [&](Ipv4Endpoint const& address) { m_status.change([&](DesktopScoreLanStatus& status) { status.address = address.text(); }); });
         show_failure("Не удалось принять соединение по локальной сети.", stop);
     } while (sleep_unless_stopped(stop, pause_between_exchanges));
 }

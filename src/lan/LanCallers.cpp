@@ -15,10 +15,11 @@ constexpr std::chrono::milliseconds longest_wait { 75 };
 // One thread at a time waits for a caller. It sees to him itself, while the next one waits.
 class Reception {
 public:
-    Reception(Listener& listener, LanGreeting const& greet, std::function<void(LanSession)> const& talk)
+    Reception(Listener& listener, LanGreeting const& greet, std::function<void(LanSession)> const& talk, std::function<void(Ipv4Endpoint const&)> const& on_move)
         : m_listener(listener)
         , m_greet(greet)
         , m_talk(talk)
+        , m_on_move(on_move)
     {
         m_threads.reserve(most_threads);
     }
@@ -40,6 +41,7 @@ private:
 
     void receive_callers();
     std::optional<Socket> wait_for_caller();
+    void keep_reachable();
     void let_next_one_wait();
     void send_stranger_away();
     void see_to(Socket);
@@ -49,6 +51,8 @@ private:
     Listener& m_listener;
     LanGreeting const& m_greet;
     std::function<void(LanSession)> const& m_talk;
+    std::function<void(Ipv4Endpoint const&)> const& m_on_move;
+    std::chrono::steady_clock::time_point m_next_look {}; // at this computer's addresses
     std::mutex m_door; // held by who waits for a caller
     Places m_places { most_conversations };
 
@@ -81,9 +85,21 @@ std::optional<Socket> Reception::wait_for_caller()
         auto caller = m_listener.accept(longest_wait);
         if (!caller)
             return {};
+        keep_reachable();
         if (*caller && is_lan_address((*caller)->partner().address))
             return std::move(**caller);
     }
+}
+
+void Reception::keep_reachable()
+{
+    auto const now = std::chrono::steady_clock::now();
+    if (now < m_next_look)
+        return;
+    m_next_look = now + std::chrono::seconds(1);
+    auto const address = find_new_address(m_listener.endpoint());
+    if (address && m_listener.move_to(*address))
+        m_on_move(*address);
 }
 
 // Some thread always waits for the next caller: a further one, or else that of a stranger.
@@ -153,7 +169,7 @@ std::optional<BackgroundJob> Reception::take_thread()
 
 }
 
-void serve_lan_callers(Listener& listener, LanGreeting const& greet, std::function<void(LanSession)> const& talk)
+void serve_lan_callers(Listener& listener, LanGreeting const& greet, std::function<void(LanSession)> const& talk, std::function<void(Ipv4Endpoint const&)> const& on_move)
 {
-    Reception(listener, greet, talk).serve();
+    Reception(listener, greet, talk, on_move).serve();
 }

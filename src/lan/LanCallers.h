@@ -11,5 +11,7 @@ using LanGreeting = std::function<Result<LanSession, LanError>(Socket)>;
 // than some thirty call at a time: the oldest caller from the address that has the most. With those who have proven themselves
 // the host talks, with four at a time; the others wait for their turn.
 //
+// When the network gives this computer another address, the listener moves there, and `on_move` hears where that is.
+//
 // Returns when the listener was told to stop or has failed, and every conversation has ended. One that throws has ended.
-void serve_lan_callers(Listener&, LanGreeting const&, std::function<void(LanSession)> const& talk);
+void serve_lan_callers(Listener&, LanGreeting const&, std::function<void(LanSession)> const& talk, std::function<void(Ipv4Endpoint const&)> const& on_move);

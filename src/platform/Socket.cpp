@@ -1,7 +1,9 @@
 #include "platform/Socket.h"
 
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <fmt/format.h>
+#include <ifaddrs.h>
 #include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -9,6 +11,7 @@
 
 #include <bit>
 #include <cerrno>
+#include <memory>
 #include <utility>
 
 #include "base/BackgroundJob.h"
@@ -91,6 +94,39 @@ std::optional<std::array<std::uint8_t, 4>> parse_ipv4_address(std::string const&
     return address;
 }
 
+static Result<int, SocketError> open_descriptor()
+{
+    auto const descriptor = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    if (descriptor < 0)
+        return fail(error_of_system(errno));
+    return descriptor;
+}
+
+bool is_own_address(std::array<std::uint8_t, 4> const& address)
+{
+    auto const descriptor = open_descriptor();
+    if (!descriptor)
+        return true; // nobody knows better
+    auto const any_port = to_system_address({ address, 0 });
+    bool const is_own = bind(*descriptor, reinterpret_cast<sockaddr const*>(&any_port), sizeof(any_port)) == 0 || errno != EADDRNOTAVAIL;
+    close(*descriptor);
+    return is_own;
+}
+
+std::vector<std::array<std::uint8_t, 4>> own_ipv4_addresses()
+{
+    std::vector<std::array<std::uint8_t, 4>> addresses;
+    ifaddrs* first = nullptr;
+    if (getifaddrs(&first) != 0)
+        return addresses;
+    std::unique_ptr<ifaddrs, decltype(&freeifaddrs)> const all(first, freeifaddrs);
+    for (auto const* one = first; one; one = one->ifa_next) {
+        if (one->ifa_addr && one->ifa_addr->sa_family == AF_INET)
+            addresses.push_back(std::bit_cast<std::array<std::uint8_t, 4>>(reinterpret_cast<sockaddr_in const*>(one->ifa_addr)->sin_addr));
+    }
+    return addresses;
+}
+
 Socket::Socket(Socket&& other) noexcept
     : m_descriptor(std::exchange(other.m_descriptor, -1))
     , m_partner(other.m_partner)
@@ -104,14 +140,6 @@ Socket::~Socket()
 {
     if (m_descriptor >= 0)
         close(m_descriptor);
-}
-
-static Result<int, SocketError> open_descriptor()
-{
-    auto const descriptor = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-    if (descriptor < 0)
-        return fail(error_of_system(errno));
-    return descriptor;
 }
 
 Result<Socket, SocketError> Socket::connect(Ipv4Endpoint const& partner, std::chrono::milliseconds longest, std::stop_token stop)
@@ -180,6 +208,15 @@ Result<Listener, SocketError> Listener::open(Ipv4Endpoint const& endpoint, std::
         || listen(socket.m_descriptor, SOMAXCONN) != 0)
         return fail(error_of_system(errno));
     return Listener(std::move(socket));
+}
+
+Result<void, SocketError> Listener::move_to(Ipv4Endpoint const& endpoint)
+{
+    auto const next = TRY(open(endpoint, m_socket.m_stop));
+    if (dup3(next.m_socket.m_descriptor, m_socket.m_descriptor, O_CLOEXEC) < 0)
+        return fail(error_of_system(errno));
+    m_socket.m_partner = endpoint;
+    return {};
 }
 
 Result<std::optional<Socket>, SocketError> Listener::accept(std::chrono::milliseconds longest)

@@ -7,6 +7,7 @@
 #include <span>
 #include <stop_token>
 #include <string>
+#include <vector>
 
 #include "base/Bytes.h"
 #include "base/Result.h"
@@ -25,6 +26,10 @@ struct Ipv4Endpoint {
 
 // Nothing for anything but four numbers from 0 to 255 without leading zeros, separated by full stops.
 std::optional<std::array<std::uint8_t, 4>> parse_ipv4_address(std::string const&);
+
+// Whether this computer is reached at the address, in whatever network.
+bool is_own_address(std::array<std::uint8_t, 4> const&);
+std::vector<std::array<std::uint8_t, 4>> own_ipv4_addresses();
 
 enum class SocketError : std::uint8_t {
     timed_out,
@@ -89,6 +94,9 @@ public:
     // Waits at most so long, and answers nothing when nobody came or the system has no room for a connection just now.
     // After a failure nobody will ever come. The connection hears the same request to stop.
     Result<std::optional<Socket>, SocketError> accept(std::chrono::milliseconds longest);
+
+    // Listens there instead. After a failure it goes on where it was.
+    Result<void, SocketError> move_to(Ipv4Endpoint const&);
 
 private:
     explicit Listener(Socket socket)

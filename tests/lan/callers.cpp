@@ -63,6 +63,7 @@ protected:
     Listener listener { Listener::open(address, stop.get_token()).value() };
     std::atomic<int> conversations { 0 };
     std::atomic<int> most_at_once { 0 };
+    std::promise<Ipv4Endpoint> moved;
     std::thread host { [&] {
         serve_lan_callers(
             listener, [](Socket caller) { return LanSession::open(std::move(caller), LanMode::host, hello, key, roster); },
@@ -71,7 +72,8 @@ protected:
                 std::this_thread::sleep_for(20ms);
                 --conversations;
                 EXPECT_TRUE(session.write_frame("answer", Bytes { 1 }, 1));
-            });
+            },
+            [&](Ipv4Endpoint const& next) { moved.set_value(next); });
     } };
 };
 
@@ -111,4 +113,12 @@ TEST_F(LanCallers, ServeAllOfOneAddressFourAtATime)
     for (auto& colleague : colleagues)
         EXPECT_TRUE(colleague.get());
     EXPECT_EQ(most_at_once, 4);
+}
+
+TEST_F(LanCallers, FindTheHostWhereItsComputerIsNow)
+{
+    ASSERT_EQ(std::system("ip address del 10.0.0.1/8 dev lo && ip address add 192.168.7.5/24 dev lo"), 0);
+    auto const next = moved.get_future().get();
+    EXPECT_EQ(next.text(), "192.168.7.5:47652");
+    EXPECT_TRUE(is_answered(Socket::connect(next, 5s, {}).value()));
 }

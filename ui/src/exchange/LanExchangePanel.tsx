@@ -37,10 +37,18 @@ export function LanExchangePanel({ kind, lan, timezone }: Props) {
                 `${kind === 'jumping' ? 'протоколы' : 'оценки'} догрузятся автоматически.`
             }
             partner={
-                <p>
-                    {lan.status?.mode === 'host' ? 'Ведущий компьютер' : 'Подключение к ведущему'} —{' '}
-                    <code>{lan.status?.address}</code>
-                </p>
+                <>
+                    <p>
+                        {lan.status?.mode === 'host' ? 'Ведущий компьютер' : 'Подключение к ведущему'} —{' '}
+                        <code>{lan.status?.address}</code>
+                    </p>
+                    {lan.status?.mode === 'peer' && lan.status.state === 'unavailable' && (
+                        <p className="muted">
+                            Если у ведущего сменился адрес, остановите обмен и подключитесь по адресу, который он
+                            показывает.
+                        </p>
+                    )}
+                </>
             }
             timezone={timezone}
             stop={{
