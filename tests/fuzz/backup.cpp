@@ -1,6 +1,4 @@
-#include <cstdlib>
-#include <cstring>
-
+#include "Changes.h"
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
 #include "platform/Sealing.h"
@@ -9,14 +7,7 @@
 // Whoever has the transfer code can seal any image. Whatever the image, restoring it ends with a whole workspace or an
 // error, and an error leaves the workspace empty.
 //
-// The first byte of the input says what follows it: an image, or changes of a good one, each of three bytes for the place
-// and one for the new value.
-
-static void check(bool holds)
-{
-    if (!holds)
-        std::abort();
-}
+// The first byte of the input says what follows it: an image, or changes of a good one.
 
 static Connection create_workspace()
 {
@@ -47,8 +38,8 @@ static Bytes image_from(ByteView input)
     if (input.empty() || input[0] % 2 == 1)
         return Bytes(input.begin() + !input.empty(), input.end());
     auto image = good_image;
-    for (input = input.subspan(1); input.size() >= 4; input = input.subspan(4))
-        image[(input[0] << 16 | input[1] << 8 | input[2]) % image.size()] = input[3];
+    Changes changes(input.subspan(1));
+    change_bytes(image, changes);
     return image;
 }
 

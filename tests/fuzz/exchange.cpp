@@ -1,22 +1,15 @@
-#include <cstdlib>
 #include <thread>
 
 #include "../exchange/Office.h"
 #include "../support/ConnectedSockets.h"
+#include "Changes.h"
 #include "exchange/LanExchange.h"
 #include "platform/Sealing.h"
 
 // Whoever has the roster can seal any journal, and anyone on the network can send anything. Whatever comes, the journal takes
 // all of it and reads as before, or stays as it was; and an exchange ends.
 //
-// The first byte of the input says what follows it: a file or its document, changes of a good one, each of three bytes for the
-// place and one for the new value, or what a partner sends.
-
-static void check(bool holds)
-{
-    if (!holds)
-        std::abort();
-}
+// The first byte of the input says what follows it: a file or its document, changes of a good one, or what a partner sends.
 
 namespace {
 
@@ -86,8 +79,8 @@ extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size
         break;
     case Input::ChangedDocument: {
         auto document = documents[kind];
-        for (; input.size() >= 4; input = input.subspan(4))
-            document[(input[0] << 16 | input[1] << 8 | input[2]) % document.size()] = static_cast<char>(input[3]);
+        Changes changes(input);
+        change_bytes(document, changes);
         receive(computer, journal, seal(document));
         break;
     }

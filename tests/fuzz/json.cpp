@@ -1,14 +1,7 @@
-#include <cstdlib>
-
 #include "../json/SampleRecords.h"
+#include "Changes.h"
 
 // Whatever the text, reading ends with a record or an error. What was read comes back from its own text and tree.
-
-static void check(bool holds)
-{
-    if (!holds)
-        std::abort();
-}
 
 template<typename T>
 static void read_as_record(std::string_view text)

@@ -79,19 +79,6 @@ constexpr json::Field permit_fields[] {
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
 using Context = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
 
-SignedOfflineDocument sign(SigningKey const& owner, std::string const& text)
-{
-    auto const payload = bytes_of(text);
-    Key const key { EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, owner.seed.data(), owner.seed.size()), EVP_PKEY_free };
-    Context const context { EVP_MD_CTX_new(), EVP_MD_CTX_free };
-    std::array<std::uint8_t, 64> signature {};
-    auto size = signature.size();
-    if (EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) != 1
-        || EVP_DigestSign(context.get(), signature.data(), &size, payload.data(), payload.size()) != 1)
-        std::abort();
-    return { encode_base64url(payload), encode_base64url(signature) };
-}
-
 bool is_signed_by(Bytes32 const& public_key, ByteView message, ByteView signature)
 {
     Key const key { EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, public_key.data(), public_key.size()), EVP_PKEY_free };
@@ -189,19 +176,32 @@ Bytes32 SigningKey::public_key() const
     return signing_public_key(seed).value();
 }
 
+SignedOfflineDocument sign_text(SigningKey const& owner, std::string const& text)
+{
+    auto const payload = bytes_of(text);
+    Key const key { EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, owner.seed.data(), owner.seed.size()), EVP_PKEY_free };
+    Context const context { EVP_MD_CTX_new(), EVP_MD_CTX_free };
+    std::array<std::uint8_t, 64> signature {};
+    auto size = signature.size();
+    if (EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, key.get()) != 1
+        || EVP_DigestSign(context.get(), signature.data(), &size, payload.data(), payload.size()) != 1)
+        std::abort();
+    return { encode_base64url(payload), encode_base64url(signature) };
+}
+
 SignedOfflineDocument sign_document(SigningKey const& key, OfflineGrant const& grant)
 {
-    return sign(key, json::write(grant));
+    return sign_text(key, json::write(grant));
 }
 
 SignedOfflineDocument sign_document(SigningKey const& key, StatusReceipt const& receipt)
 {
-    return sign(key, json::write(receipt));
+    return sign_text(key, json::write(receipt));
 }
 
 SignedOfflineDocument sign_document(SigningKey const& key, LanPermit const& permit)
 {
-    return sign(key, json::write(permit));
+    return sign_text(key, json::write(permit));
 }
 
 OrganiserGates accept_organiser(Bytes32 const& public_key)

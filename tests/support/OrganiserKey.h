@@ -16,6 +16,8 @@ struct SigningKey {
 SignedOfflineDocument sign_document(SigningKey const&, OfflineGrant const&);
 SignedOfflineDocument sign_document(SigningKey const&, StatusReceipt const&);
 SignedOfflineDocument sign_document(SigningKey const&, LanPermit const&);
+// Whatever the text is.
+SignedOfflineDocument sign_text(SigningKey const&, std::string const&);
 
 // Accepts what the owner of the key has signed, sends the requests that the shipped program never sends, and gives out codes for
 // operators.

@@ -28,6 +28,9 @@ public:
     // The same for one in a process of its own (support/HostOptions.h).
     std::vector<std::string> host_options() const;
 
+    // With which the organiser signs.
+    SigningKey const& key() const { return m_key; }
+
     // Change these only while no request is under way.
     std::chrono::seconds lent_for { std::chrono::hours(24) };
     // What happens while the next request is being answered.

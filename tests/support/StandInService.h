@@ -48,6 +48,9 @@ public:
     // after the other.
     void answer_next(std::string const& path, Reply);
 
+    // What the service says to a request, however that has come.
+    Reply answer(Request const&);
+
     // The requests so far, as "GET /path".
     std::vector<std::string> calls() const;
     HttpsServer const& server() const { return m_server; }
@@ -68,7 +71,6 @@ private:
         bool is_open_to_all;
     };
 
-    Reply answer(Request const&);
     AccountSession* find_session(Request const&); // by its access token
     Reply open_session();
     static Reply renew(AccountSession&);
