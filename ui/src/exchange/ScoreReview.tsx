@@ -26,7 +26,7 @@ export function ScoreReview({ journal, performanceId }: Props) {
     const action = useWorkspaceAction();
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
-    const undecided = useRef(new Set<string>());
+    const undecided = useRef(new Set(performanceId ? [performanceId] : []));
     const { value, failure } = journal;
 
     async function resolve(cell: ScoreCell, mark: Mark, row: Element) {
@@ -97,7 +97,8 @@ const canBeDecided = (cell: ScoreCell) => cell.conflicted || canBeKept(cell);
 
 // The marks of a pair stand together in the journal. Every mark that was entered on another computer alone is listed, and
 // that may be thousands: each pair has a table of its own, because only those near the window are laid out. Those with
-// something to decide come first, in the order in which they were `seen`, so that none moves away under a press.
+// something to decide come first, in the order in which they were `seen`, so that none moves away under a press. The pair
+// for which the operator came is the very first.
 function groupByPair(cells: ScoreCell[], seen: Set<string>): ScoreCell[][] {
     const pairs = new Map<string, ScoreCell[]>();
     for (const cell of cells) {
