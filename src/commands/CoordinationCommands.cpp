@@ -86,8 +86,8 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
             return fail(DrawLanRefusal::of_another_coordinator(draw_lan_conflict("Этот компьютер получает старты от другого координатора. Координатор стартов должен быть один.")));
     }
     auto started = TRY(coordinator.start(competition, endpoint, DrawLanMode::Normal, {}, std::move(admission)));
+    session.renew_draw_clients(); // no order of another coordinator may still arrive
     if (replace_orders.value_or(false)) {
-        session.renew_draw_clients();
         auto own = TRY(competition.open_step());
         TRY(forget_orders_of_other_lines(own, TRY(read_draw_lan_line(own.database, TRY(own.package_digest())))));
     }
