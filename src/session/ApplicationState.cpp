@@ -18,6 +18,7 @@ void abandon_workspace(ApplicationState& state)
     state.session.draw_coordinator.leave_reserve(); // a command may wait for it
     auto claim = state.scopes.claim_abandoned_workspace();
     (void)state.session.stop_background_sessions();
+    state.databases.close_idle();
     state.managed.close();
     (void)claim.release();
 }
