@@ -20,6 +20,7 @@ public:
         , m_greet(greet)
         , m_talk(talk)
         , m_on_move(on_move)
+        , m_first_address(listener.endpoint())
     {
         m_threads.reserve(most_threads);
     }
@@ -52,6 +53,7 @@ private:
     LanGreeting const& m_greet;
     std::function<void(LanSession)> const& m_talk;
     std::function<void(Ipv4Endpoint const&)> const& m_on_move;
+    Ipv4Endpoint m_first_address;
     std::chrono::steady_clock::time_point m_next_look {}; // at this computer's addresses
     std::mutex m_door; // held by who waits for a caller
     Places m_places { most_conversations };
@@ -91,15 +93,17 @@ std::optional<Socket> Reception::wait_for_caller()
     }
 }
 
+// While the office's network is down, another one of this computer may stand in for it. That is left when the first address is back.
 void Reception::keep_reachable()
-{
+try {
     auto const now = std::chrono::steady_clock::now();
     if (now < m_next_look)
         return;
     m_next_look = now + std::chrono::seconds(1);
-    auto const address = find_new_address(m_listener.endpoint());
-    if (address && m_listener.move_to(*address))
-        m_on_move(*address);
+    auto const address = find_new_address(m_first_address).value_or(m_first_address);
+    if (address != m_listener.endpoint() && m_listener.move_to(address))
+        m_on_move(address);
+} catch (std::exception const&) {
 }
 
 // Some thread always waits for the next caller: a further one, or else that of a stranger.

@@ -63,7 +63,8 @@ protected:
     Listener listener { Listener::open(address, stop.get_token()).value() };
     std::atomic<int> conversations { 0 };
     std::atomic<int> most_at_once { 0 };
-    std::promise<Ipv4Endpoint> moved;
+    std::array<std::promise<Ipv4Endpoint>, 2> moves;
+    std::size_t moved { 0 };
     std::thread host { [&] {
         serve_lan_callers(
             listener, [](Socket caller) { return LanSession::open(std::move(caller), LanMode::host, hello, key, roster); },
@@ -73,7 +74,7 @@ protected:
                 --conversations;
                 EXPECT_TRUE(session.write_frame("answer", Bytes { 1 }, 1));
             },
-            [&](Ipv4Endpoint const& next) { moved.set_value(next); });
+            [&](Ipv4Endpoint const& next) { moves.at(moved++).set_value(next); });
     } };
 };
 
@@ -118,7 +119,14 @@ TEST_F(LanCallers, ServeAllOfOneAddressFourAtATime)
 TEST_F(LanCallers, FindTheHostWhereItsComputerIsNow)
 {
     ASSERT_EQ(std::system("ip address del 10.0.0.1/8 dev lo && ip address add 192.168.7.5/24 dev lo"), 0);
-    auto const next = moved.get_future().get();
+    auto const next = moves[0].get_future().get();
     EXPECT_EQ(next.text(), "192.168.7.5:47652");
     EXPECT_TRUE(is_answered(Socket::connect(next, 5s, {}).value()));
+
+    // The office's network was only down for a moment.
+    ASSERT_EQ(std::system("ip address add 10.0.0.1/8 dev lo"), 0);
+    auto back = moves[1].get_future();
+    ASSERT_EQ(back.wait_for(5s), std::future_status::ready);
+    EXPECT_EQ(back.get(), address);
+    EXPECT_TRUE(is_answered(call()));
 }
