@@ -62,10 +62,13 @@ constexpr json::Field refusal_fields[] {
 };
 json::Table const DrawLanRefusal::fields { "DrawLanRefusal", json::closed, refusal_fields };
 
-// Orders of a line belong to the whole roster. The own line is no other, or the rightful coordinator could not start again.
-Result<bool> follows_another_coordinator(DesktopDrawSession::Hold const& session, OpenCompetition& own, Ipv4Endpoint const& own_address)
+// Just now, or when the competition was last open. Orders of a line belong to the whole roster. The own line is no other, or the
+// rightful coordinator could not start again.
+Result<bool> follows_another_coordinator(DesktopDrawSession::Hold const& session, OpenCompetition& own, std::filesystem::path const& folder, Ipv4Endpoint const& own_address)
 {
-    auto const followed = session.draw_news()->followed_coordinator();
+    auto followed = session.draw_news()->followed_coordinator();
+    if (auto const kept = followed ? std::nullopt : TRY(read_followed_coordinator(own, folder)))
+        followed = TRY(parse_draw_lan_address(kept->address));
     auto const own_line = TRY(read_draw_lan_line(own.database, TRY(own.package_digest())));
     return (followed && *followed != own_address) || TRY(has_orders_of_other_lines(own, own_line));
 }
@@ -82,7 +85,7 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     if (!replace_orders.value_or(false) && !coordinator.endpoint()) {
         auto own = TRY(competition.open_step());
         TRY(check_draw_lan_start(own, DrawLanMode::Normal));
-        if (TRY(follows_another_coordinator(session, own, endpoint)))
+        if (TRY(follows_another_coordinator(session, own, call.folder(), endpoint)))
             return fail(DrawLanRefusal::of_another_coordinator(draw_lan_conflict("Этот компьютер получает старты от другого координатора. Координатор стартов должен быть один.")));
     }
     auto started = TRY(coordinator.start(competition, endpoint, DrawLanMode::Normal, {}, std::move(admission)));
@@ -90,6 +93,7 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     if (replace_orders.value_or(false)) {
         auto own = TRY(competition.open_step());
         TRY(forget_orders_of_other_lines(own, TRY(read_draw_lan_line(own.database, TRY(own.package_digest())))));
+        TRY(keep_followed_coordinator(own, call.folder(), {}));
     }
     return started;
 }

@@ -102,6 +102,14 @@ TEST(CoordinationCommands, LeaveAWrongCoordinatorWhenTheOperatorAgrees)
     EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "draw_lan_busy");
     station.call("stop_desktop_draw_lan");
     EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "done");
+    station.call("stop_desktop_draw_lan");
+
+    // It has heard nothing of its coordinator since the competition was opened.
+    station.call("keep_desktop_draw_lan_coordinator", { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.1", coordinator.code }) } });
+    EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "asks");
+    EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address, true), "done");
+    station.call("stop_desktop_draw_lan");
+    EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "done");
 }
 
 TEST(CoordinationCommands, KeepNothingOpenForAPageThatIsGone)
