@@ -87,8 +87,8 @@ export async function startProgram(options = []) {
 // The computers of an office have private addresses. Here all of 10.0.0.0/8 is this computer, in a network of the test's own.
 const network = 'ip link set lo up && ip address add 10.0.0.1/8 dev lo && exec "$0" "$1"';
 
-// Tests two programs together. It is the only test of its file, which runs a second time inside that network. With sketches
-// of competitions, the stand-in for the organiser's site is in that network too.
+// Tests several programs together, one for each parameter of `run`. It is the only test of its file, which runs a second time
+// inside that network. With sketches of competitions, the stand-in for the organiser's site is in that network too.
 export async function testOffice(file, name, run, ...sketches) {
     if (!process.env.OFFICE) {
         test(name, () => {
@@ -99,7 +99,8 @@ export async function testOffice(file, name, run, ...sketches) {
         return;
     }
     const service = sketches.length ? await startService(...sketches) : null;
-    const programs = [await startProgram(service?.options), await startProgram(service?.options)];
+    const programs = [];
+    while (programs.length < run.length) programs.push(await startProgram(service?.options));
     // The engine finds no way out of this network, and would call the site unavailable.
     for (const { page } of programs) await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: true }));
     try {

@@ -1,0 +1,75 @@
+import assert from 'node:assert/strict';
+import { openExample, reader, testOffice } from './program.js';
+
+await testOffice(import.meta.url, 'three computers share one start order, though a wrong one decided first', shareOrder);
+
+async function shareOrder(anna, vera, oleg) {
+    for (const { page } of [anna, vera, oleg]) {
+        await openExample(page);
+        await reader(page).press('Старты');
+        await page.locator('summary::-p-text(Передача стартов по локальной сети)').click();
+    }
+    const [main, station, wrong] = [anna, vera, oleg].map(({ page }) => reader(page));
+
+    // On the day before, somebody made a station the coordinator.
+    await draw(oleg.page);
+    const wrongCode = await coordinate(oleg.page, '10.0.0.3');
+    await wrong.press('Отправить остальным');
+    await confirm(oleg.page);
+    await connect(vera.page, '10.0.0.3', wrongCode);
+    await station.shows('Порядок ниже подтверждён');
+    await wrong.press('Остановить координатор');
+
+    await draw(anna.page);
+    const code = await coordinate(anna.page, '10.0.0.1');
+    await main.press('Отправить остальным');
+    await confirm(anna.page);
+    await main.shows('Этот порядок видят все компьютеры.');
+    for (const { page } of [vera, oleg]) {
+        await connect(page, '10.0.0.1', code);
+        // By key: the button may have come up under the header.
+        await (await page.waitForSelector('::-p-aria([name="Заменить листы другого координатора"])')).focus();
+        await page.keyboard.press('Enter');
+        await reader(page).shows('Порядок ниже подтверждён');
+        assert.deepEqual(await reader(page).startList(), await main.startList());
+    }
+
+    // A station replaces the order, and everybody has the new one without pressing anything.
+    await draw(vera.page);
+    await station.press('Предложить координатору');
+    await confirm(vera.page);
+    for (const { shows, startList } of [main, wrong]) {
+        await shows('Редакция 3 · ');
+        assert.deepEqual(await startList(), await station.startList());
+    }
+}
+
+async function draw(page) {
+    const { find, press, shows } = reader(page);
+    await find('Длительность одного выступления, с').fill('300');
+    await press('Предпросмотр жеребьёвки');
+    await press('Сохранить редакцию');
+    await shows('Стартовый лист сохранён.');
+}
+
+async function coordinate(page, address) {
+    await page.locator('summary::-p-text(Сделать этот компьютер координатором)').click();
+    await reader(page).find('IPv4-адрес этого компьютера').fill(address);
+    await page.keyboard.press('Enter');
+    await reader(page).shows('Координатор стартов работает.');
+    return page.$eval('.lan-access dd:last-child code', ({ innerText }) => innerText);
+}
+
+async function connect(page, address, code) {
+    await reader(page).find('IPv4-адрес координатора стартов').fill(address);
+    await reader(page).find('Код допуска координатора').fill(code);
+    await page.keyboard.press('Enter');
+}
+
+async function confirm(page) {
+    const { find, press, shows } = reader(page);
+    await find('Причина изменения порядка на координаторе').fill('Порядок дня');
+    await find('Подтверждаю перенос предложенного порядка на координатор').click();
+    await press('Подтвердить передачу');
+    await shows('Координатор сохранил стартовый лист.');
+}
