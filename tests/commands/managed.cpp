@@ -576,7 +576,8 @@ TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
     std::set<std::string_view> const work { "preview_desktop_roster_update", "preview_desktop_draw", "save_desktop_draw", "export_desktop_draw", "desktop_score_sync_status",
         "resolve_desktop_score_sync", "configure_desktop_jumping", "desktop_jumping_sync_status", "confirm_desktop_jumping_sync", "save_desktop_result", "prepare_desktop_report",
         "save_desktop_report_xlsx", "save_desktop_report_pdf", "open_desktop_report_folder", "start_managed_draw_lan", "stop_managed_draw_lan", "get_managed_draw_lan_status",
-        "preview_managed_draw_lan", "confirm_managed_draw_lan", "release_managed_draw_lan", "list_managed_draw_lan_confirmed", "poll_managed_draw_lan_confirmed" };
+        "preview_managed_draw_lan", "confirm_managed_draw_lan", "release_managed_draw_lan", "list_managed_draw_lan_confirmed", "poll_managed_draw_lan_confirmed", "get_desktop_draw_lan_coordinator",
+        "keep_desktop_draw_lan_coordinator" };
     std::vector<std::string> scoped;
     for (auto family : { workspace_commands(), roster_commands(), draw_commands(), coordination_commands(), result_commands(), exchange_commands(), report_commands(), backup_commands() }) {
         for (auto const& command : family) {
