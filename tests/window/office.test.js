@@ -24,7 +24,7 @@ async function shareOrder(anna, vera, oleg) {
     const code = await coordinate(anna.page, '10.0.0.1');
     await main.press('Отправить остальным');
     await confirm(anna.page);
-    await main.shows('Этот порядок видят все компьютеры.');
+    await main.shows('Этот порядок получают подключённые компьютеры.');
     for (const { page } of [vera, oleg]) {
         await connect(page, '10.0.0.1', code);
         // By key: the button may have come up under the header.

@@ -186,6 +186,26 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     expect(program.named('start_desktop_draw_lan').map(({ args }) => args.replaceOrders)).toEqual([undefined, true]);
 });
 
+test('an order that is saved here says on paper when the coordinator has confirmed another', async () => {
+    const program = startProgram();
+    program.saveDraw('jumping');
+    const [start] = list.items;
+    const printed = async (startsAt: string | null) => {
+        const confirmed = { ...list, items: [{ ...start!, startsAt }] };
+        program.commands.list_desktop_draw_lan_confirmed = () => [
+            { programId: 'jumping', revision: 2, list: confirmed },
+        ];
+        const { container, unmount } = renderPage();
+        await press('Старты — Маршрут 110 см');
+        await screen.findByText('Редакция 2 · Координатор');
+        const text = container.querySelector('[data-printable]')!.textContent;
+        unmount();
+        return text;
+    };
+    expect(await printed('2026-05-31T09:00:00Z')).toContain('Не подтверждён координатором');
+    expect(await printed(null)).not.toContain('Не подтверждён');
+});
+
 test('a refused confirmation or an expired review leads to a new one', async () => {
     let validForSeconds = 300;
     const program = startProgram({
@@ -398,7 +418,7 @@ test('what a colleague confirms takes the place of the order on the coordinator,
     revision = 1;
     await press('Отправить остальным');
     await screen.findByText('Координатор сохранил стартовый лист. Редакция 1.');
-    await screen.findByText('Этот порядок видят все компьютеры.');
+    await screen.findByText('Этот порядок получают подключённые компьютеры.');
 
     await press('Предпросмотр жеребьёвки');
     await screen.findByRole('region', { name: 'Предпросмотр' });

@@ -66,7 +66,7 @@ export function SavedOrderState({ saved, confirmed, onSend }: SavedProps) {
     const busy = useBusy();
     const { own, connection } = useOffice();
     const isConfirmed = confirmed !== undefined && isSameOrder(saved, confirmed.list);
-    if (own && isConfirmed) return <p role="status">Этот порядок видят все компьютеры.</p>;
+    if (own && isConfirmed) return <p role="status">Этот порядок получают подключённые компьютеры.</p>;
     if (isConfirmed || (!own && !confirmed)) return null;
     return (
         <div className="draw-controls">

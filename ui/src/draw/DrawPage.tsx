@@ -9,7 +9,7 @@ import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useOffice } from '../coordination/Office';
-import { ConfirmedOrderState, SavedOrderState } from '../coordination/OrderStates';
+import { ConfirmedOrderState, isSameOrder, SavedOrderState } from '../coordination/OrderStates';
 import { useSharedOrder } from '../coordination/useSharedOrder';
 import { leadTo, useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
@@ -73,7 +73,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
     useUnsaved(unsaved ?? false);
     const [preview, setPreview] = useState<DrawPreview | null>(null);
-    const [savedHere, setSavedHere] = useState(0); // the revision that was the last to be saved on this page
+    // The revision that was the last to be saved on this page, and whether it stands below one that is still in force.
+    const [savedHere, setSavedHere] = useState({ revision: 0, isBelow: false });
     const { role } = useOffice();
     const shared = useSharedOrder(programId, saved.revision, () => refresh().catch(draw.reload));
     const { confirmed } = shared;
@@ -97,7 +98,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
         setPreview(null);
-        setSavedHere(0);
+        setSavedHere({ revision: 0, isBelow: false });
         previewAction.setProblem(null);
         saveAction.setProblem(null);
     }
@@ -132,7 +133,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 setPreview(null);
                 setTyped(null);
                 setManual(null);
-                setSavedHere(replaced.revision);
+                setSavedHere({ revision: replaced.revision, isBelow: confirmed !== undefined });
             },
         );
     }
@@ -143,17 +144,26 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         return newest.revision;
     }
 
-    const isJustSaved = savedHere === saved.revision && savedHere > 0;
+    const isJustSaved = savedHere.revision === saved.revision && saved.revision > 0;
+    const savedNotice = isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>;
     const titleId = `draw-${program.id}`;
     const prepareId = `draw-prepare-${program.id}`;
     // The revision that may leave this computer. A list that lacks pairs stays here.
     const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
     const newest = isComplete ? saved.revision : 0;
     const known = { roster, program, rows: saved.rows, revision: saved.revision };
+    // Whoever prints the order that is saved here sees on paper that another one is in force.
+    const isOverruled = saved.current && confirmed && !isSameOrder(saved.current, confirmed.list);
     const lists = (
         <Busy value={isSaving}>
             {/* A new revision is what the secretary reads and prints next, also after the master list. */}
-            <StartListDocument key={saved.revision} {...known} list={saved.current} printTarget={!exporting} />
+            <StartListDocument
+                key={saved.revision}
+                {...known}
+                list={saved.current}
+                printTarget={!exporting}
+                warning={isOverruled ? 'Не подтверждён координатором' : undefined}
+            />
         </Busy>
     );
     return (
@@ -169,10 +179,10 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 />
             )}
             <section className="draw-workspace" aria-labelledby={titleId} hidden={exporting}>
-                <header className="draw-controls" ref={isJustSaved ? leadTo : null} tabIndex={-1}>
+                <header className="draw-controls" ref={isJustSaved && !savedHere.isBelow ? leadTo : null} tabIndex={-1}>
                     <h3 id={titleId}>{program.name}</h3>
                     <LoadProblem draw={draw} />
-                    {isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>}
+                    {!savedHere.isBelow && savedNotice}
                 </header>
                 <ConfirmedOrderState id={shared.orderId} confirmed={confirmed} onConnect={shared.showConnection} />
                 {confirmed && !shared.isSaved && (
@@ -192,6 +202,11 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         >
                             Выгрузить подтверждённый лист
                         </button>
+                    </div>
+                )}
+                {savedHere.isBelow && savedNotice && (
+                    <div ref={leadTo} tabIndex={-1}>
+                        {savedNotice}
                     </div>
                 )}
                 {saved.current && newest > 0 && (

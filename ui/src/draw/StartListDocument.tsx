@@ -9,11 +9,12 @@ import './lists.css';
 interface Props extends Omit<StartListProps, 'list'> {
     list: DrawList | null;
     printTarget?: boolean;
+    warning?: string; // that whoever reads the start list must know, on paper too
 }
 
 // A start list as a document for the screen and for paper.
 export const StartListDocument = memo(function StartListDocument(props: Props) {
-    const { roster, program, rows, list, revision, mode = 'saved', printTarget = true } = props;
+    const { roster, program, rows, list, revision, mode = 'saved', printTarget = true, warning } = props;
     const [masterChosen, setMasterChosen] = useState(false);
     const titleId = useId();
     const busy = useBusy();
@@ -60,6 +61,11 @@ export const StartListDocument = memo(function StartListDocument(props: Props) {
                     {title}
                 </h4>
                 <p>{roster.competition.name}</p>
+                {shown && warning && (
+                    <p>
+                        <strong>{warning}</strong>
+                    </p>
+                )}
                 {shown ? (
                     <StartList {...{ roster, program, rows, revision, mode, titleId }} list={shown} />
                 ) : (
