@@ -204,6 +204,15 @@ test('an order that is saved here says on paper when the coordinator has confirm
     };
     expect(await printed('2026-05-31T09:00:00Z')).toContain('Не подтверждён координатором');
     expect(await printed(null)).not.toContain('Не подтверждён');
+
+    // A reserve that has taken over may have an old order of its own.
+    program.commands.get_desktop_draw_lan_status = () => ({ address: '10.0.0.1:47652', code, mode: 'promoted' });
+    program.commands.poll_desktop_draw_lan_confirmed = ({ programId }) =>
+        programId === 'jumping' ? { programId, revision: 3, list: { ...list, items: [] } } : null;
+    renderPage();
+    await press('Старты — Маршрут 110 см');
+    await screen.findByText(/^Порядок ниже сохранён только на этом компьютере/);
+    expect(screen.queryByRole('button', { name: 'Отправить остальным' })).toBeNull();
 });
 
 test('a refused confirmation or an expired review leads to a new one', async () => {
@@ -396,6 +405,9 @@ test('confirmed lists are received while the competition is open, and shown wher
     await press('К стартовым листам');
     await waitFor(() => expect(document.activeElement).toBe(button('Выгрузить подтверждённый лист')));
     await press('Выгрузки');
+    await user.selectOptions(screen.getByLabelText('Вид документа'), 'Стартовый лист');
+    await user.selectOptions(screen.getByLabelText('Программа'), 'jumping');
+    screen.getByText(/^Это порядок, сохранённый на этом компьютере/);
     await user.selectOptions(screen.getByLabelText('Вид документа'), 'Подтверждённый стартовый лист');
     expect(within(screen.getByLabelText('Программа')).getAllByRole('option')).toHaveLength(2);
 });

@@ -68,9 +68,12 @@ export function SavedOrderState({ saved, confirmed, onSend }: SavedProps) {
     const isConfirmed = confirmed !== undefined && isSameOrder(saved, confirmed.list);
     if (own && isConfirmed) return <p role="status">Этот порядок получают подключённые компьютеры.</p>;
     if (isConfirmed || (!own && !confirmed)) return null;
+    // Only a coordinator without a reserve counts what is saved and what is confirmed together. Elsewhere the order that is saved
+    // may be an old one.
+    const isNewer = own !== null && (own.mode === 'normal' || !confirmed);
     return (
         <div className="draw-controls">
-            {own ? (
+            {isNewer ? (
                 <Alert>
                     {confirmed
                         ? `Остальные компьютеры видят прежний порядок, редакцию ${confirmed.revision}.`
@@ -83,11 +86,11 @@ export function SavedOrderState({ saved, confirmed, onSend }: SavedProps) {
                 <div className="draw-actions">
                     <button
                         type="button"
-                        className={own ? undefined : 'button-secondary'}
+                        className={isNewer ? undefined : 'button-secondary'}
                         disabled={busy}
                         onClick={onSend}
                     >
-                        {own ? 'Отправить остальным' : 'Предложить координатору'}
+                        {isNewer ? 'Отправить остальным' : 'Предложить координатору'}
                     </button>
                 </div>
             )}

@@ -31,6 +31,7 @@ export function useSharedOrder(programId: string, savedRevision: number, readSav
     return {
         confirmed,
         isSaved: isHost && confirmedRevision === savedRevision, // the confirmed order is the one that is saved here
+        isHost,
         coordination,
         proposal,
         orderId, // of what the page says first of the order

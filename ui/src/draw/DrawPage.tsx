@@ -78,6 +78,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const { role } = useOffice();
     const shared = useSharedOrder(programId, saved.revision, () => refresh().catch(draw.reload));
     const { confirmed } = shared;
+    const confirmedRevision = confirmed?.revision ?? 0;
+    const [savedAfter, setSavedAfter] = useState({ revision: 0, confirmed: 0 }); // what was saved here, and known then
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
@@ -133,6 +135,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 setPreview(null);
                 setTyped(null);
                 setManual(null);
+                setSavedAfter({ revision: replaced.revision, confirmed: confirmedRevision });
                 setSavedHere({ revision: replaced.revision, isBelow: confirmed !== undefined });
             },
         );
@@ -144,7 +147,10 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         return newest.revision;
     }
 
-    const isJustSaved = savedHere.revision === saved.revision && saved.revision > 0;
+    // Where an order set by hand begins: not before what a colleague has confirmed, which would be undone unseen.
+    const isOwnLatest = savedAfter.revision === saved.revision && savedAfter.confirmed === confirmedRevision;
+    const latest = confirmed && !shared.isHost && !isOwnLatest ? confirmed.list : saved.current;
+    const isJustSaved = savedHere.revision === saved.revision && saved.revision > 0 && isOwnLatest;
     const savedNotice = isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>;
     const titleId = `draw-${program.id}`;
     const prepareId = `draw-prepare-${program.id}`;
@@ -253,9 +259,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         discardPreview();
                         setManual(order && { begun: manual?.begun ?? order, order });
                     }}
-                    knownList={
-                        shownPreview?.list ?? (saved.revision > 0 ? saved.current : (confirmed?.list ?? saved.current))
-                    }
+                    knownList={shownPreview?.list ?? latest}
                     submitId={prepareId}
                     status={previewAction.status}
                     onSubmit={prepare}

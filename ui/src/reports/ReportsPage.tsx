@@ -171,6 +171,12 @@ export function ReportsPage(props: Props) {
                                     }
                                 />
                             )}
+                            {selection.kind === 'start_list' && coordinatorPrograms?.has(selection.programId ?? '') && (
+                                <p role="status">
+                                    Это порядок, сохранённый на этом компьютере. Порядок, который действует для всех, —
+                                    в документе «{documents.coordinator_start_list.label}».
+                                </p>
+                            )}
                             {ofClass && (
                                 <Choice
                                     label="Зачёт"
