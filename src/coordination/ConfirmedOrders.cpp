@@ -11,12 +11,13 @@ static constexpr json::Field confirmed_fields[] {
     json::field<&DesktopDrawLanConfirmed::program_id>("programId"),
     json::field<&DesktopDrawLanConfirmed::revision>("revision"),
     json::field<&DesktopDrawLanConfirmed::list>("list"),
+    json::field<&DesktopDrawLanConfirmed::settings>("settings"),
 };
 json::Table const DesktopDrawLanConfirmed::fields { "DesktopDrawLanConfirmed", json::closed, confirmed_fields };
 
 DesktopDrawLanConfirmed to_confirmed_list(LanDrawSnapshot snapshot)
 {
-    return { std::move(snapshot.program_id), snapshot.cursor.revision, std::move(snapshot.list) };
+    return { std::move(snapshot.program_id), snapshot.cursor.revision, std::move(snapshot.list), std::move(snapshot.proposal) };
 }
 
 Result<std::optional<std::string>> read_draw_lan_line(Connection& database, Bytes32 const& package_digest)

@@ -13,6 +13,7 @@ struct DesktopDrawLanConfirmed {
     std::string program_id;
     std::uint32_t revision { 0 }; // of the coordinator
     DesktopDrawList list;
+    DesktopDrawProposal settings; // of the list
 
     static json::Table const fields;
 };

@@ -32,7 +32,9 @@ TEST(CoordinationCommands, LeadFromADrawToTheSameListEverywhere)
 
     auto const confirmed = station.call<DesktopDrawLanConfirmed>("poll_desktop_draw_lan_confirmed", at(coordinator));
     EXPECT_EQ(confirmed.revision, 1);
-    EXPECT_EQ(confirmed.list, office.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } }).current);
+    auto const saved = office.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } });
+    EXPECT_EQ(confirmed.list, saved.current);
+    EXPECT_EQ(confirmed.settings, saved.settings);
     EXPECT_EQ(station.call<std::vector<DesktopDrawLanConfirmed>>("list_desktop_draw_lan_confirmed").size(), 1);
 
     office.call("stop_desktop_draw_lan");

@@ -11,7 +11,7 @@ import type {
 import { withoutNews } from '../src/client/news';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
-import { noReserve, refuse, roster, startProgram } from './support/program';
+import { firstDraw, noReserve, refuse, roster, startProgram } from './support/program';
 
 const user = userEvent.setup({ applyAccept: false });
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
@@ -59,6 +59,8 @@ const list: DrawList = {
     finishesAt: null,
     coreVersion: null,
 };
+
+const order = { list, settings: firstDraw };
 
 const preview = { kind: 'preview', leaseId: 'lease', validForSeconds: 300, current: null, proposed: list } as const;
 
@@ -157,11 +159,11 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     };
     let hasOthers = true;
     const program = startProgram({
-        list_desktop_draw_lan_confirmed: () => [{ programId: 'jumping', revision: 7, list }],
+        list_desktop_draw_lan_confirmed: () => [{ programId: 'jumping', revision: 7, ...order }],
         poll_desktop_draw_lan_confirmed: ({ programId, ...args }) => {
             if (hasOthers) ask(args);
             hasOthers = false;
-            return programId === 'jumping' ? { programId, revision: 1, list } : null;
+            return programId === 'jumping' ? { programId, revision: 1, ...order } : null;
         },
         start_desktop_draw_lan: (args) => {
             ask(args);
@@ -193,7 +195,7 @@ test('an order that is saved here says on paper when the coordinator has confirm
     const printed = async (startsAt: string | null) => {
         const confirmed = { ...list, items: [{ ...start!, startsAt }] };
         program.commands.list_desktop_draw_lan_confirmed = () => [
-            { programId: 'jumping', revision: 2, list: confirmed },
+            { programId: 'jumping', revision: 2, ...order, list: confirmed },
         ];
         const { container, unmount } = renderPage();
         await press('Старты — Маршрут 110 см');
@@ -208,7 +210,7 @@ test('an order that is saved here says on paper when the coordinator has confirm
     // A reserve that has taken over may have an old order of its own.
     program.commands.get_desktop_draw_lan_status = () => ({ address: '10.0.0.1:47652', code, mode: 'promoted' });
     program.commands.poll_desktop_draw_lan_confirmed = ({ programId }) =>
-        programId === 'jumping' ? { programId, revision: 3, list: { ...list, items: [] } } : null;
+        programId === 'jumping' ? { programId, revision: 3, ...order, list: { ...list, items: [] } } : null;
     renderPage();
     await press('Старты — Маршрут 110 см');
     await screen.findByText(/^Порядок ниже сохранён только на этом компьютере/);
@@ -353,7 +355,7 @@ test('a journal is restored from a checked file, once nobody else can coordinate
 });
 
 test('confirmed lists are received while the competition is open, and shown wherever starts are', async () => {
-    const confirmed = (revision: number): DrawLanConfirmed => ({ programId: 'jumping', revision, list });
+    const confirmed = (revision: number): DrawLanConfirmed => ({ programId: 'jumping', revision, ...order });
     const program = startProgram({
         list_desktop_draw_lan_confirmed: () => [confirmed(3)],
         poll_desktop_draw_lan_confirmed: ({ programId }) => (programId === 'jumping' ? confirmed(2) : null),
@@ -417,7 +419,7 @@ test('what a colleague confirms takes the place of the order on the coordinator,
     const program = startProgram({
         get_desktop_draw_lan_status: () => ({ address: '10.0.0.1:47652', code, mode: 'normal' }),
         poll_desktop_draw_lan_confirmed: ({ programId }) =>
-            programId === 'jumping' && revision > 0 ? { programId, revision, list } : null,
+            programId === 'jumping' && revision > 0 ? { programId, revision, ...order } : null,
         preview_desktop_draw_lan: ({ revision }) => ({ kind: 'saved', revision }),
     });
     const saveOrder = () => program.saveDraw('jumping', { expectedRevision: revision++ });
@@ -444,4 +446,39 @@ test('what a colleague confirms takes the place of the order on the coordinator,
     expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
     expect(screen.queryByText(/^Стартовый лист сохранён/)).toBeNull();
     expect(screen.queryByText(/^Координатор сохранил/)).toBeNull();
+});
+
+test('on a station the next order begins at the confirmed one, and a preview gives way to a newer one', async () => {
+    const settings = {
+        ...firstDraw,
+        minRiderGap: 1,
+        schedule: { startTime: '10:30', durationSeconds: 420, breaks: [{ afterPosition: 1, durationSeconds: 600 }] },
+    };
+    const confirm = (revision: number, ...ids: string[]) => {
+        const items = ids.map((performanceId, i) => ({ ...list.items[0]!, performanceId, position: i + 1 }));
+        program.commands.poll_desktop_draw_lan_confirmed = ({ programId }) =>
+            programId === 'dressage' ? { programId, revision, list: { ...list, items }, settings } : null;
+    };
+    const program = startProgram({ get_desktop_draw_lan_coordinator: () => ({ address: '10.0.0.1', code }) });
+    confirm(4, 'p1', 'p2');
+    renderPage();
+    await press('Старты — Средний приз');
+    await screen.findByText('Редакция 4 · Координатор');
+    await press('Предпросмотр жеребьёвки');
+    await press('Ручная перестановка');
+    await press('Старт 2 выше');
+    await press('Проверить ручной порядок');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    expect(program.named('preview_desktop_draw').map(({ args }) => args.proposal)).toEqual([
+        settings,
+        { ...settings, order: ['p2', 'p1'] },
+    ]);
+
+    const notice = 'Тем временем координатор подтвердил редакцию 5. Подготовьте предпросмотр ещё раз.';
+    confirm(5, 'p2', 'p1');
+    await screen.findByText(notice, {}, { timeout: 9000 });
+    expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
+    await press('Проверить ручной порядок');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    expect(screen.queryByText(notice)).toBeNull();
 });

@@ -218,6 +218,7 @@ export type DrawLanConfirmed = {
     programId: string;
     revision: number;
     list: DrawList;
+    settings: DrawProposal;
 };
 
 export type DrawLanEndpoint = {

@@ -98,9 +98,9 @@ export function SavedOrderState({ saved, confirmed, onSend }: SavedProps) {
     );
 }
 
-export function isSameOrder(one: DrawList, other: DrawList): boolean {
-    const starts = ({ items }: DrawList) =>
-        items
+export function isSameOrder(one: DrawList | null, other: DrawList | null): boolean {
+    const starts = (list: DrawList | null) =>
+        list?.items
             .map(({ position, performanceId, startsAt }) => [position, performanceId, startsAt] as const)
             .sort(([a], [b]) => a - b);
     return JSON.stringify(starts(one)) === JSON.stringify(starts(other));

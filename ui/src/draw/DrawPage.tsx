@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
-import type { DrawPreview, ProgramDraw } from '../client/records';
+import type { DrawList, DrawPreview, ProgramDraw } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
@@ -15,7 +15,14 @@ import { leadTo, useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { ReportsPage } from '../reports/ReportsPage';
 import { OrderForm } from './OrderForm';
-import { findMissingStarts, makeProposal, textsOfSavedOrder, type OrderTexts } from './orderTexts';
+import {
+    findMissingStarts,
+    makeProposal,
+    textsOfGaps,
+    textsOfKnownOrder,
+    type KnownOrder,
+    type OrderTexts,
+} from './orderTexts';
 import { SaveForm } from './SaveForm';
 import { StartListDocument } from './StartListDocument';
 import { TransferFileForm } from './TransferFileForm';
@@ -66,13 +73,13 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const { timezone } = roster.competition;
     const previewAction = useAction();
     const saveAction = useWorkspaceAction();
-    const [typed, setTyped] = useState<OrderTexts | null>(null);
+    const [typed, setTyped] = useState<Partial<OrderTexts>>({});
     const [manual, setManual] = useState<{ begun: string[]; order: string[] } | null>(null);
     const manualOrder = manual && manual.order;
     const unsaved =
         manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
     useUnsaved(unsaved ?? false);
-    const [preview, setPreview] = useState<DrawPreview | null>(null);
+    const [preview, setPreview] = useState<(DrawPreview & { follows: DrawList | null }) | null>(null);
     // The revision that was the last to be saved on this page, and whether it stands below one that is still in force.
     const [savedHere, setSavedHere] = useState({ revision: 0, isBelow: false });
     const { role } = useOffice();
@@ -84,18 +91,24 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
 
-    const savedTexts = useMemo(() => textsOfSavedOrder(saved, program, timezone), [saved, program, timezone]);
-    const ownTexts = typed ?? savedTexts;
+    // Where the next order begins: not before what a colleague has confirmed, which would be undone unseen.
+    const isOwnLatest = savedAfter.revision === saved.revision && savedAfter.confirmed === confirmedRevision;
+    const inForce = shared.isHost || isOwnLatest ? undefined : confirmed;
+    const latest = useMemo<KnownOrder>(
+        () => (inForce ? { current: inForce.list, settings: inForce.settings } : saved),
+        [inForce, saved],
+    );
+    const latestTexts = useMemo(() => textsOfKnownOrder(latest, program, timezone), [latest, program, timezone]);
     // The program takes an order set by hand only with the gaps under which the saved one was made.
     const gapsFixed = manualOrder !== null && saved.settings !== null;
-    const { riderGap, horseGap } = gapsFixed ? savedTexts : ownTexts;
-    const texts = { ...ownTexts, riderGap, horseGap };
+    const texts = { ...latestTexts, ...typed, ...(gapsFixed && textsOfGaps(saved.settings)) };
     const isSaving = useBusy();
     const busy = isSaving || previewAction.busy || draw.loading;
 
     // Another computer may have replaced the order for which the preview was made.
     const isOutdated = preview !== null && preview.proposal.expectedRevision !== saved.revision;
-    const shownPreview = isOutdated ? null : preview;
+    const isOvertaken = preview !== null && inForce !== undefined && !isSameOrder(preview.follows, inForce.list);
+    const shownPreview = isOutdated || isOvertaken ? null : preview;
 
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
@@ -120,7 +133,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
             { status: 'Готовим предпросмотр…', failure: explain('Не удалось подготовить предпросмотр.') },
             async () => {
                 const proposal = makeProposal(texts, saved, program, manualOrder);
-                setPreview(await invoke('preview_desktop_draw', { programId, proposal }));
+                const prepared = await invoke('preview_desktop_draw', { programId, proposal });
+                setPreview({ ...prepared, follows: latest.current });
             },
         );
     }
@@ -133,7 +147,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 const replaced = await invoke('save_desktop_draw', order);
                 draw.replace(replaced);
                 setPreview(null);
-                setTyped(null);
+                setTyped({});
                 setManual(null);
                 setSavedAfter({ revision: replaced.revision, confirmed: confirmedRevision });
                 setSavedHere({ revision: replaced.revision, isBelow: confirmed !== undefined });
@@ -147,9 +161,6 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         return newest.revision;
     }
 
-    // Where an order set by hand begins: not before what a colleague has confirmed, which would be undone unseen.
-    const isOwnLatest = savedAfter.revision === saved.revision && savedAfter.confirmed === confirmedRevision;
-    const latest = confirmed && !shared.isHost && !isOwnLatest ? confirmed.list : saved.current;
     const isJustSaved = savedHere.revision === saved.revision && saved.revision > 0 && isOwnLatest;
     const savedNotice = isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>;
     const titleId = `draw-${program.id}`;
@@ -250,7 +261,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                     texts={texts}
                     onType={(changed) => {
                         discardPreview();
-                        setTyped({ ...ownTexts, ...changed });
+                        setTyped({ ...typed, ...changed });
                     }}
                     gapsFixed={gapsFixed}
                     manualOrder={manualOrder}
@@ -259,7 +270,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         discardPreview();
                         setManual(order && { begun: manual?.begun ?? order, order });
                     }}
-                    knownList={shownPreview?.list ?? latest}
+                    knownList={shownPreview?.list ?? latest.current}
                     submitId={prepareId}
                     status={previewAction.status}
                     onSubmit={prepare}
@@ -269,6 +280,12 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                     {isOutdated && (
                         <Alert>
                             Тем временем появилась редакция {saved.revision}. Подготовьте предпросмотр ещё раз.
+                        </Alert>
+                    )}
+                    {isOvertaken && !isOutdated && (
+                        <Alert>
+                            Тем временем координатор подтвердил редакцию {inForce.revision}. Подготовьте предпросмотр
+                            ещё раз.
                         </Alert>
                     )}
                 </OrderForm>

@@ -18,18 +18,20 @@ export interface BreakTexts {
     durationSeconds: string;
 }
 
-// What the form shows before anything is typed: the settings of the saved order, and for the first start the time that
-// the organiser planned.
-export function textsOfSavedOrder(
-    { settings, current }: ProgramDraw,
+// A start order, and with what it was made, as far as both are known.
+export type KnownOrder = Pick<ProgramDraw, 'current' | 'settings'>;
+
+// What the form shows before anything is typed: the settings of the order that it follows, and for the first start the time
+// that the organiser planned.
+export function textsOfKnownOrder(
+    { settings, current }: KnownOrder,
     program: RosterProgram,
     timezone: string,
 ): OrderTexts {
     const planned = current?.items[0]?.startsAt ?? program.startsAt;
     const schedule = settings?.schedule;
     return {
-        riderGap: String(settings?.minRiderGap ?? 0),
-        horseGap: String(settings?.minHorseGap ?? 0),
+        ...textsOfGaps(settings),
         startTime: schedule?.startTime ?? (planned && instantFormatter(timezone, hoursToSeconds)(planned)) ?? '',
         durationSeconds: String(schedule?.durationSeconds ?? ''),
         breaks: (schedule?.breaks ?? []).map(({ afterPosition, durationSeconds }, id) => ({
@@ -39,6 +41,11 @@ export function textsOfSavedOrder(
         })),
     };
 }
+
+export const textsOfGaps = (settings: DrawProposal | null) => ({
+    riderGap: String(settings?.minRiderGap ?? 0),
+    horseGap: String(settings?.minHorseGap ?? 0),
+});
 
 export const addBreak = (breaks: BreakTexts[]): BreakTexts[] => [
     ...breaks,

@@ -142,7 +142,7 @@ export const stoppedWeb: WebExchangeStatus = {
     message: null,
 };
 
-const firstDraw: DrawProposal = {
+export const firstDraw: DrawProposal = {
     expectedRevision: 0,
     minRiderGap: 0,
     minHorseGap: 0,
