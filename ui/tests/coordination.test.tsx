@@ -172,8 +172,12 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     });
     await openPanel();
     screen.getByText(/^Редакция 7 · Координатор/);
+    const shown = vi.spyOn(Element.prototype, 'scrollIntoView');
     await connect('10.0.0.1');
-    await press('Заменить листы другого координатора');
+    const replace = await screen.findByRole('button', { name: 'Заменить листы другого координатора' });
+    expect(shown.mock.contexts.some((element) => (element as Element).contains(replace))).toBe(true);
+    shown.mockRestore();
+    await user.click(replace);
     await screen.findByText(/^Редакция 1 · Координатор/);
     await waitFor(() => expect(program.named('poll_desktop_draw_lan_confirmed').length).toBeGreaterThan(3));
     expect(program.named('poll_desktop_draw_lan_confirmed').filter(({ args }) => args.replaceOrders)).toHaveLength(1);
@@ -309,6 +313,46 @@ test('each role of a computer has its own steps', async () => {
         );
         unmount();
     }
+});
+
+test('a coordinator with a reserve says after a restart that it rests, and leads to its start', async () => {
+    for (const [state, sentence, next] of [
+        [{ protectedPrimary: true }, /координировал старты вместе с резервом/, 'IPv4-адрес резерва'],
+        [{ reserve: 'promoted' }, /назначен резервным координатором. Сейчас/, /^Основной компьютер выключен/],
+    ] as [Partial<DrawLanFailoverState>, RegExp, string | RegExp][]) {
+        startProgram({
+            get_desktop_draw_lan_failover_state: () => ({ ...noReserve, ...state }),
+            list_desktop_draw_lan_confirmed: () => [{ programId: 'jumping', revision: 3, ...order }],
+        });
+        const { unmount } = renderPage();
+        await press('Старты — Маршрут 110 см');
+        await screen.findByText(sentence);
+        await press('Перейти к запуску координатора');
+        const address = screen.getByLabelText('IPv4-адрес этого компьютера');
+        await waitFor(() => expect(document.activeElement).toBe(address));
+        await user.keyboard('10.0.0.3{Enter}');
+        await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText(next)));
+        expect(document.activeElement!.closest('details')!.open).toBe(true);
+        unmount();
+    }
+});
+
+test('what was said of the coordinator on this computer goes once another one decides', async () => {
+    let running: DrawLanEndpoint | null = { address: '10.0.0.3:47652', code, mode: 'normal' };
+    startProgram({
+        get_desktop_draw_lan_status: () => running,
+        stop_desktop_draw_lan: () => (running = null),
+        poll_desktop_draw_lan_confirmed: () => null,
+    });
+    renderPage();
+    await press('Старты — Маршрут 110 см');
+    await user.click(await screen.findByRole('button', { name: 'Остановить координатор' }));
+    await screen.findByText('Координатор остановлен.');
+    await connect('10.0.0.1');
+    await screen.findByText('Связь с координатором установлена.');
+    expect(screen.queryByText('Координатор остановлен.')).toBeNull();
+    await press('Остановить получение');
+    expect(screen.queryByText('Координатор остановлен.')).toBeNull();
 });
 
 test('a journal is restored from a checked file, once nobody else can coordinate', async () => {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useBusy } from '../client/busy';
 import { Alert } from '../controls/Alert';
+import { intoView } from '../controls/focus';
 import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
 import { useOffice } from './Office';
 import type { ReceivingStatus } from './useReceiving';
@@ -22,10 +23,12 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
+    const question = useRef<HTMLDivElement>(null);
     const isAsked = useRef(false); // by a person, and not only again after a while
     useEffect(() => {
-        if (status === 'connecting' || status === 'conflict') return;
+        if (status === 'connecting') return;
         if (isAsked.current && status === 'online') onConnected?.();
+        if (isAsked.current) intoView(question.current);
         isAsked.current = false;
     });
     // The code stays good when the coordinator only moves to another address.
@@ -53,7 +56,7 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
                 </p>
             )}
             {replaceOrders && (
-                <>
+                <div className="draw-controls" ref={question}>
                     <p>
                         Подтверждённые стартовые листы на этом компьютере пришли от другого координатора. Если верный
                         координатор — {connection?.address}, замените их.
@@ -70,7 +73,7 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
                             Заменить листы другого координатора
                         </button>
                     </div>
-                </>
+                </div>
             )}
             {cacheFailed && <Alert>Не удалось прочитать сохранённые листы координатора.</Alert>}
             <CoordinatorInputs

@@ -29,14 +29,12 @@ interface Props {
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
     const { shared, role, roster, program, rows, newest, visible, onRefresh } = props;
-    const { coordination, proposal, panelOpen: open, setPanelOpen } = shared;
+    const { coordination, proposal, panelOpen: open, setPanelOpen, coordinatorId } = shared;
     const isManaged = role.commands === 'managed';
     const office = useOffice();
     const { roles, failed, check, own, connection, ownAddress, setOwnAddress } = office;
     const { action } = coordination;
-    const coordinatorId = useId();
     const proposalId = useId();
-    const reserveId = useId();
     const focusLater = useLaterFocus();
 
     const coordinator = roles?.coordinator ?? null;
@@ -72,13 +70,17 @@ export function LanDrawPanel(props: Props) {
     function continueWithReserve() {
         if (reserve.address === '') return;
         if (mayRelay(roles!)) void reserve.startRelay();
-        else focusLater(() => document.getElementById(reserveId)?.querySelector('input'));
+        else shared.showReserveStart();
     }
 
-    // What is said of an order goes when another one takes its place.
-    const [said, setSaid] = useState({ notice: action.notice, newest });
-    if (said.notice !== action.notice) setSaid({ notice: action.notice, newest });
-    const isOutdated = said.newest !== newest;
+    // What is said of an order or of a coordinator goes when another one takes its place.
+    const decidedAt = runningAt ?? connection?.address;
+    const [said, setSaid] = useState({ notice: action.notice, newest, decidedAt, isOutdated: false });
+    if (said.notice !== action.notice) {
+        setSaid({ notice: action.notice, newest, decidedAt, isOutdated: false });
+    } else if (!said.isOutdated && (said.newest !== newest || (decidedAt && said.decidedAt !== decidedAt))) {
+        setSaid({ ...said, isOutdated: true });
+    }
 
     const busy = useBusy();
     return (
@@ -113,7 +115,7 @@ export function LanDrawPanel(props: Props) {
                                 onContinue={continueWithReserve}
                             />
                         )}
-                        {roles && !isManaged && <ReservePanel id={reserveId} roles={roles} reserve={reserve} />}
+                        {roles && !isManaged && <ReservePanel roles={roles} reserve={reserve} shared={shared} />}
                     </Busy>
                     {role.mayCoordinate && !roles && !failed && <p role="status">Проверяем координатор…</p>}
                     {failed && (
@@ -135,7 +137,7 @@ export function LanDrawPanel(props: Props) {
                     )}
                 </div>
             )}
-            <ActionOutcome action={isOutdated ? { ...action, notice: null } : action} />
+            <ActionOutcome action={said.isOutdated ? { ...action, notice: null } : action} />
         </details>
     );
 }

@@ -17,6 +17,7 @@ interface Office extends Receiving {
     failed: boolean; // they could not be read
     check: () => Promise<void>; // reads them now
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
+    stopped: 'main' | 'reserve' | null; // what this computer was, when it coordinated with a reserve and does not run now
     ownAddress: string; // of this computer, as far as it is known
     setOwnAddress: (address: string) => void;
 }
@@ -30,6 +31,13 @@ const noReserve: DrawLanFailoverState = {
     returned: false,
     rearming: false,
 };
+
+// The program remembers the role of a computer only where there is a reserve.
+function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
+    if (coordinator || failover.retired) return null;
+    if (failover.protectedPrimary) return 'main';
+    return failover.reserve === 'promoted' ? 'reserve' : null;
+}
 
 const OfficeContext = createContext<Office | null>(null);
 
@@ -67,9 +75,10 @@ export function OfficeProvider({ roster, role, watched, children }: Props) {
         if (runningAt) setOwnAddress(runningAt);
     }, [runningAt]);
     const receiving = useReceiving(roster, role, own);
+    const stopped = roles && !receiving.connection ? findStopped(roles) : null;
     const office = useMemo(
-        () => ({ role, roles, failed, check, own, ownAddress, setOwnAddress, ...receiving }),
-        [role, roles, failed, check, own, ownAddress, receiving],
+        () => ({ role, roles, failed, check, own, stopped, ownAddress, setOwnAddress, ...receiving }),
+        [role, roles, failed, check, own, stopped, ownAddress, receiving],
     );
     return <OfficeContext value={office}>{children}</OfficeContext>;
 }

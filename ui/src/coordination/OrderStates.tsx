@@ -13,17 +13,23 @@ const troubles = {
     denied: 'Нет доступа к координатору.',
 };
 
+const stops = {
+    main: 'Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен.',
+    reserve: 'Этот компьютер назначен резервным координатором. Сейчас координатор на нём не запущен.',
+};
+
 interface ConfirmedProps {
     id: string;
     confirmed?: DrawLanConfirmed; // by the coordinator
-    onConnect: () => void; // leads to the connection with it
+    onConnect: () => void; // leads to the connection with it, or to its start on this computer
 }
 
 // Whether the order that the coordinator has confirmed still arrives here.
 export function ConfirmedOrderState({ id, confirmed, onConnect }: ConfirmedProps) {
     const busy = useBusy();
-    const { own, status, refusal, replaceOrders } = useOffice();
-    if (own || (status === 'off' && !confirmed)) return null;
+    const { role, roles, failed, own, stopped, status, refusal, replaceOrders } = useOffice();
+    const isUnknown = role?.mayCoordinate === true && !roles && !failed;
+    if (own || (status === 'off' && (isUnknown || (!confirmed && !stopped)))) return null;
     const isCurrent = status === 'online' || status === 'connecting';
     return (
         <div className="draw-controls" id={id} tabIndex={-1}>
@@ -35,11 +41,11 @@ export function ConfirmedOrderState({ id, confirmed, onConnect }: ConfirmedProps
                         {confirmed && 'Порядок ниже больше не обновляется. '}
                         {replaceOrders
                             ? 'На этом компьютере остались порядки другого координатора.'
-                            : (refusal ?? troubles[status])}
+                            : (refusal ?? (stopped ? stops[stopped] : troubles[status]))}
                     </Alert>
                     <div className="draw-actions">
                         <button type="button" className="button-secondary" disabled={busy} onClick={onConnect}>
-                            Проверить подключение
+                            {stopped ? 'Перейти к запуску координатора' : 'Проверить подключение'}
                         </button>
                     </div>
                 </>

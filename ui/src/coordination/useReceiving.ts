@@ -165,6 +165,7 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
         if (opposed === null) return null;
         return () => {
             replaced.current = opposed;
+            setStatus('connecting');
             askNow();
         };
     }, [opposed, askNow]);

@@ -17,6 +17,7 @@ export function TransferFileForm({ programId, newest }: Props) {
     const action = useWorkspaceAction();
     const [typed, setTyped] = useState<string | null>(null);
     const [file, setFile] = useState<SavedFileLocation | null>(null);
+    const headingId = useId();
     const choice = { id: useId(), action, newest, typed };
 
     function save() {
@@ -38,7 +39,7 @@ export function TransferFileForm({ programId, newest }: Props) {
                 save();
             }}
         >
-            <h4>Передача стартового листа на сайт</h4>
+            <h4 id={headingId}>Передача стартового листа на сайт</h4>
             <p>
                 Загрузите файл в разделе жеребьёвки этой программы на сайте. Главный секретарь сможет сравнить листы и
                 выбрать, какой оставить. Ваши локальные редакции сохранятся.
@@ -56,7 +57,7 @@ export function TransferFileForm({ programId, newest }: Props) {
             <ActionStatus action={action} />
             <ActionProblem action={action} />
             <div className="draw-actions">
-                <button className="button-secondary" disabled={busy}>
+                <button className="button-secondary" aria-describedby={headingId} disabled={busy}>
                     Сохранить файл передачи
                 </button>
             </div>

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useBusy } from '../client/busy';
 import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
+import type { SharedOrder } from '../coordination/useSharedOrder';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
 import { ReturnSection } from './ReturnSection';
@@ -9,18 +10,18 @@ import { StepForm } from './StepForm';
 import { mayRelay, type StepProps } from './useReserve';
 
 // A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
-export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
+export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedOrder }) {
     const { roles, reserve } = props;
     const busy = useBusy();
     const { coordinator, failover } = roles;
     const { protectedPrimary, awaitingReturn, retired, returned, rearming } = failover;
     const role = failover.reserve;
-    const [opened, setOpened] = useState(false);
+    const { reserveOpen, setReserveOpen, reserveStartId } = shared;
     const involved = role !== 'none' || awaitingReturn || rearming;
     const mayTakeOver = role === 'paired' || role === 'promoted';
 
     return (
-        <details id={id} open={involved || opened} onToggle={(event) => setOpened(event.currentTarget.open)}>
+        <details open={involved || reserveOpen} onToggle={(event) => setReserveOpen(event.currentTarget.open)}>
             <summary>Резервный компьютер</summary>
             <div className="draw-controls">
                 {role === 'none' && !protectedPrimary && (
@@ -108,7 +109,7 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
                 {!coordinator && !retired && reserve.address === '' && (
                     <p className="muted">Для следующего шага укажите выше IPv4-адрес этого компьютера.</p>
                 )}
-                {!coordinator && role === 'none' && <ProtectedStart {...props} />}
+                {!coordinator && role === 'none' && <ProtectedStart id={reserveStartId} {...props} />}
                 {mayRelay(roles) && (
                     <button type="button" disabled={busy || reserve.address === ''} onClick={reserve.startRelay}>
                         Запустить приём на резерве
@@ -119,7 +120,9 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
                         Обновить состояние резерва
                     </button>
                 )}
-                {mayTakeOver && !retired && (!coordinator || coordinator.mode === 'relay') && <Switch {...props} />}
+                {mayTakeOver && !retired && (!coordinator || coordinator.mode === 'relay') && (
+                    <Switch id={reserveStartId} {...props} />
+                )}
                 <ReturnSection key={role} {...props} />
             </div>
         </details>
@@ -127,11 +130,12 @@ export function ReservePanel({ id, ...props }: StepProps & { id: string }) {
 }
 
 // The coordinator with a reserve that is already there and waits for it.
-function ProtectedStart({ reserve }: StepProps) {
+function ProtectedStart({ id, reserve }: StepProps & { id: string }) {
     const [typed, setTyped] = useState({ address: '', code: '' });
     const partner = trimCoordinator(typed);
     return (
         <StepForm
+            id={id}
             legend="На основном компьютере"
             onSubmit={() => {
                 setTyped({ ...typed, code: '' });
@@ -149,11 +153,12 @@ function ProtectedStart({ reserve }: StepProps) {
 }
 
 // Makes this computer the coordinator, once nobody else can be it.
-function Switch({ roles: { failover }, reserve }: StepProps) {
+function Switch({ id, roles: { failover }, reserve }: StepProps & { id: string }) {
     const [confirmed, setConfirmed] = useState(false);
     const { returned } = failover;
     return (
         <StepForm
+            id={id}
             legend={returned ? 'Возврат роли основному компьютеру' : 'Переключение на резерв'}
             onSubmit={() => {
                 setConfirmed(false);

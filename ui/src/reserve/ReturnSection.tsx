@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { useBusy } from '../client/busy';
 import { intoView, useLaterFocus } from '../controls/focus';
 import { FileStep } from './FileStep';
@@ -75,6 +75,7 @@ function Release({ roles, reserve }: StepProps) {
     const [confirmed, setConfirmed] = useState(false);
     const { retired } = roles.failover;
     const { transfer } = reserve.brought;
+    const hintId = useId();
     return (
         <StepForm
             legend="Передача роли на основной компьютер"
@@ -83,7 +84,7 @@ function Release({ roles, reserve }: StepProps) {
                 return reserve.releaseReturn(request.trim());
             }}
         >
-            <p className="muted">
+            <p className="muted" id={hintId}>
                 {retired
                     ? 'При повторном сохранении используется тот же запрос основного компьютера.'
                     : 'При выпуске файла этот компьютер завершит работу в роли координатора. Основной компьютер ' +
@@ -107,7 +108,7 @@ function Release({ roles, reserve }: StepProps) {
                 <input type="checkbox" checked={confirmed} onChange={(event) => setConfirmed(event.target.checked)} />
                 Подтверждаю завершение работы резерва в роли координатора
             </label>
-            <button disabled={!confirmed || request.trim() === ''}>
+            <button aria-describedby={hintId} disabled={!confirmed || request.trim() === ''}>
                 {retired ? 'Сохранить файл передачи повторно' : 'Сохранить файл передачи'}
             </button>
             {transfer && (

@@ -3,6 +3,7 @@ import { useBusy } from '../client/busy';
 import { useLaterFocus } from '../controls/focus';
 
 interface Props {
+    id?: string;
     legend: string;
     onSubmit: () => Promise<unknown>;
     children: ReactNode;
@@ -10,7 +11,7 @@ interface Props {
 
 // A step whose code or confirmation holds for one attempt. When the form is still there afterwards, the next attempt begins
 // at its first field, or the way goes on at what the step has brought.
-export function StepForm({ legend, onSubmit, children }: Props) {
+export function StepForm({ id, legend, onSubmit, children }: Props) {
     const busy = useBusy();
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
@@ -23,6 +24,7 @@ export function StepForm({ legend, onSubmit, children }: Props) {
 
     return (
         <form
+            id={id}
             ref={form}
             onSubmit={(event) => {
                 event.preventDefault();
