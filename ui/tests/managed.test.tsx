@@ -190,6 +190,18 @@ test('the user is changed only after a question when that closes a copy in which
     expect(program.named('login_desktop_account')).toHaveLength(1);
 });
 
+test('a copy that closes because the user signs out does so without an alarm', async () => {
+    const program = start({ logout_desktop_account: () => ({ kind: 'signedOut', logoutConfirmed: true }) });
+    await openCopy();
+    program.commands.refresh_managed_workspace = () => refuse('workspace_changed');
+    await press('Кабинет');
+    await press('Выйти');
+    await waitFor(() => expect(screen.queryByRole('button', { name: 'Рабочее соревнование' })).toBeNull());
+    await press('Соревнования');
+    await screen.findByText('Подготовлено по аккаунту');
+    expect(screen.queryByRole('alert')).toBeNull();
+});
+
 test('a successor takes over the open copy', async () => {
     const program = start({ accept_managed_workspace_handoff: () => receipt(copy) }, { ...working(), mode: 'handoff' });
     await openCopy();

@@ -4,13 +4,13 @@ import { invokeCommand, prepareTimeZone, withWorkspaceEpoch } from '../client/in
 import type {
     ManagedAccessStatus,
     ManagedOperatorCodeStatus,
-    ManagedWorkspaceState,
     WorkspaceSlotOpening,
     WorkspaceSlotSummary,
 } from '../client/records';
 import { withoutNews } from '../client/news';
 import { useLoad } from '../client/useLoad';
 import { mayClose } from '../controls/unsaved';
+import type { AccessState } from '../managed/useAccessWatch';
 
 export type View = 'competitions' | 'account' | 'workspace';
 
@@ -155,11 +155,11 @@ export function useCompetitions() {
         });
     }
 
-    // Takes over what the program says of the access to the copy opened under `epoch`; null when it refused to say.
-    async function updateAccess(epoch: string, state: ManagedWorkspaceState | null) {
+    // Takes over what is heard of the access to the copy opened under `epoch`.
+    async function updateAccess(epoch: string, state: AccessState) {
         const opened = current.current;
         if (opened?.epoch !== epoch) return;
-        if (state?.kind === 'active') {
+        if (state.kind === 'active') {
             show({ ...opened, epoch: state.epoch, access: state.access });
             return;
         }
@@ -167,10 +167,12 @@ export function useCompetitions() {
         setSource('local');
         setView((shown) => (shown === 'workspace' ? 'competitions' : shown));
         setNotice(
-            'Автономный доступ завершён. Откройте копию по коду оператора или обновите разрешение через кабинет.',
+            state.kind === 'userChanged'
+                ? null
+                : 'Автономный доступ завершён. Откройте копию по коду оператора или обновите разрешение через кабинет.',
         );
         // The program may still hold the copy, and would then open no other.
-        if (!state) await withoutNews(() => closeWorkspace(epoch)).catch(() => undefined);
+        if (state.kind !== 'closed') await withoutNews(() => closeWorkspace(epoch)).catch(() => undefined);
     }
 
     const storage = slots.failure ? 'unavailable' : slots.loading ? 'loading' : 'ready';

@@ -9,8 +9,11 @@ interface Watched {
     access?: ManagedAccessStatus;
 }
 
-// Hears what the program says of the access to an opened copy; null when it no longer knows the copy as open.
-type OnState = (epoch: string, state: ManagedWorkspaceState | null) => void;
+// What is heard of the access to an opened copy: what the program says, or why it refuses to. Either the access is over, or
+// the copy was closed because another user, or nobody, was to be signed in.
+export type AccessState = ManagedWorkspaceState | { kind: 'refused' | 'userChanged' };
+
+type OnState = (epoch: string, state: AccessState) => void;
 
 const minute = 60_000;
 const longestDelay = 2 ** 31 - 1;
@@ -26,9 +29,9 @@ export function useAccessWatch(workspace: Watched | null, isAccountChanging: boo
     const [unverified, setUnverified] = useState(false); // the site could not be asked
     const concealed = epoch !== undefined && (isAccountChanging || expired === epoch || unconfirmed === epoch);
 
-    const latest = useRef({ epoch, expiresAt, isAccountChanging, onState });
+    const latest = useRef({ epoch, expiresAt, isAccountChanging, unconfirmed, onState });
     useEffect(() => {
-        latest.current = { epoch, expiresAt, isAccountChanging, onState };
+        latest.current = { epoch, expiresAt, isAccountChanging, unconfirmed, onState };
     });
     const running = useRef(false);
     const again = useRef(false);
@@ -58,7 +61,10 @@ export function useAccessWatch(workspace: Watched | null, isAccountChanging: boo
         } catch (rejection) {
             if (!isWatched()) return;
             const code = readErrorCode(rejection);
-            if (code === 'workspace_changed' || code === 'managed_grant_expired') latest.current.onState(epoch, null);
+            const { unconfirmed, onState } = latest.current;
+            if (code === 'workspace_changed' && unconfirmed === epoch) onState(epoch, { kind: 'userChanged' });
+            else if (code === 'workspace_changed' || code === 'managed_grant_expired')
+                onState(epoch, { kind: 'refused' });
             else setUnverified(true);
         } finally {
             running.current = false;
