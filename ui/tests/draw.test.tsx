@@ -174,9 +174,17 @@ test('a start goes to the place that is typed for it, and an order set by hand i
     expect(order()).toEqual(['Дёмина', 'Блинов', 'Власова', 'Громов', 'Авдеева']);
     await user.keyboard('громов {Shift>}Д{/Shift}'); // leads to the pair of that name
     expect(place()).toBe('4');
-    await user.keyboard('99{Enter}2{Tab}{Enter}'); // a place is only taken with the Enter key, and then «Выше» is pressed
-    expect(order()).toEqual(['Дёмина', 'Блинов', 'Власова', 'Громов', 'Авдеева']);
+    await user.keyboard('99{Enter}2{Tab}');
+    expect(order()).toEqual(['Дёмина', 'Громов', 'Блинов', 'Власова', 'Авдеева']);
+    await user.keyboard('{Enter}'); // the key led on to «Выше» of the same pair
+    expect(order()).toEqual(['Громов', 'Дёмина', 'Блинов', 'Власова', 'Авдеева']);
     expect(program.named('preview_desktop_draw')).toEqual([]);
+    await type('Место · Громов Дима · Алмаз', '5');
+    await user.keyboard('{ArrowDown}5'); // on to Дёмина, who is first by then
+    await press('Проверить ручной порядок');
+    expect(program.named('preview_desktop_draw').map(({ args }) => args.proposal)).toMatchObject([
+        { order: ['Блинов', 'Власова', 'Авдеева', 'Громов Дима', 'Дёмина'] },
+    ]);
 
     await press('Вернуться к жеребьёвке');
     const sentence = 'Порядок стартов изменён вручную и не сохранён.';

@@ -1,4 +1,4 @@
-import { useState, type KeyboardEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { useBusy } from '../client/busy';
 import type { DrawRow, RosterEntry } from '../client/records';
@@ -23,12 +23,13 @@ export function ManualOrder({ order, onChange, rows, entries }: Props) {
         return at < 0 ? undefined : at;
     });
 
-    function move(control: HTMLElement, from: number, to: number) {
+    function move(control: Element, from: number, to: number) {
         const moved = order.filter((_, i) => i !== from);
         moved.splice(to, 0, order[from]!);
         // What was pressed or typed in stays where it is in the window, and is ready to move the same start further.
         const before = control.getBoundingClientRect().top;
         flushSync(() => onChange(moved));
+        if (!control.isConnected) return; // it belonged to the preview of the old order
         window.scrollBy(0, control.getBoundingClientRect().top - before);
         // At either end of the order the other one of the two buttons remains.
         if (control.matches(':disabled')) control.parentElement!.querySelector<HTMLElement>('button:enabled')?.focus();
@@ -38,7 +39,8 @@ export function ManualOrder({ order, onChange, rows, entries }: Props) {
         <fieldset className="draw-reorder" disabled={useBusy()}>
             <legend>Ручной порядок</legend>
             <p className="muted">
-                Введите новое место пары вместо прежнего и нажмите Enter. К паре ведут стрелки или фамилия.
+                Введите новое место пары вместо прежнего и нажмите Enter или перейдите дальше. К паре ведут стрелки или
+                фамилия.
             </p>
             <ol onFocus={keys.onFocus} onKeyDown={(event) => /^\d$/.test(event.key) || keys.onKeyDown(event)}>
                 {order.map((performanceId, i) => {
@@ -50,7 +52,7 @@ export function ManualOrder({ order, onChange, rows, entries }: Props) {
                                 tabIndex={tabIndex}
                                 place={i + 1}
                                 last={order.length}
-                                onMove={(input, place) => move(input, i, place - 1)}
+                                onMove={(place) => move(document.activeElement!, i, place - 1)}
                             />
                             <span>{labels[i]}</span>
                             <span className="draw-actions">
@@ -88,32 +90,54 @@ interface PlaceProps {
     tabIndex: number;
     place: number;
     last: number;
-    onMove: (input: HTMLInputElement, place: number) => void;
+    onMove: (place: number) => void;
 }
 
-// Only Enter moves the start: were it moved when the field is left, the list would move under what is pressed then.
+// The start moves with Enter, or when the user has gone on. Then it waits until the key or the mouse is released: the list
+// would otherwise move under what is being pressed. What is pressed learns of the new order before it acts.
 function PlaceInput({ place, last, onMove, ...input }: PlaceProps) {
     const [typed, setTyped] = useState<string | null>(null);
+    const field = useRef<HTMLInputElement>(null);
 
-    function moveByEnter(event: KeyboardEvent<HTMLInputElement>) {
+    function take() {
+        setTyped(null);
+        if (typed) onMove(Math.min(Math.max(Number(typed), 1), last));
+    }
+
+    useEffect(() => {
+        if (typed === null) return;
+        const takeIfLeft = () => document.activeElement !== field.current && take();
+        document.addEventListener('keyup', takeIfLeft, true);
+        document.addEventListener('click', takeIfLeft, true);
+        return () => {
+            document.removeEventListener('keyup', takeIfLeft, true);
+            document.removeEventListener('click', takeIfLeft, true);
+        };
+    });
+
+    // Another start's move changes the place in the field that the user has gone on to: typing still replaces it.
+    useLayoutEffect(() => {
+        if (typed === null && document.activeElement === field.current) field.current?.select();
+    }, [place]);
+
+    function takeByEnter(event: KeyboardEvent<HTMLInputElement>) {
         if (event.key !== 'Enter') return;
         event.preventDefault(); // it would submit the form
-        setTyped(null);
-        if (typed) onMove(event.currentTarget, Math.min(Math.max(Number(typed), 1), last));
+        take();
         takeFocus(event.currentTarget);
     }
 
     return (
         <input
             {...input}
+            ref={field}
             inputMode="numeric"
             autoComplete="off"
             maxLength={4}
             value={typed ?? place}
             onChange={(event) => setTyped(event.target.value.replace(/\D/g, ''))}
-            onBlur={() => setTyped(null)}
             onClick={(event) => event.currentTarget.select()}
-            onKeyDown={moveByEnter}
+            onKeyDown={takeByEnter}
         />
     );
 }
