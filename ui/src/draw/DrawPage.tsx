@@ -80,19 +80,19 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
     useUnsaved(unsaved ?? false);
     const [preview, setPreview] = useState<(DrawPreview & { follows: DrawList | null }) | null>(null);
-    // The revision that was the last to be saved on this page, and whether it stands below one that is still in force.
-    const [savedHere, setSavedHere] = useState({ revision: 0, isBelow: false });
     const { role } = useOffice();
     const shared = useSharedOrder(programId, saved.revision, () => refresh().catch(draw.reload));
     const { confirmed } = shared;
     const confirmedRevision = confirmed?.revision ?? 0;
-    const [savedAfter, setSavedAfter] = useState({ revision: 0, confirmed: 0 }); // what was saved here, and known then
+    // The last revision that was saved on this page, and the confirmed one that was known then.
+    const [savedHere, setSavedHere] = useState({ revision: 0, confirmed: 0 });
+    const [isSavedNoted, setSavedNoted] = useState(false); // until the next change
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
 
     // Where the next order begins: not before what a colleague has confirmed, which would be undone unseen.
-    const isOwnLatest = savedAfter.revision === saved.revision && savedAfter.confirmed === confirmedRevision;
+    const isOwnLatest = savedHere.revision === saved.revision && savedHere.confirmed === confirmedRevision;
     const inForce = shared.isHost || isOwnLatest ? undefined : confirmed;
     const latest = useMemo<KnownOrder>(
         () => (inForce ? { current: inForce.list, settings: inForce.settings } : saved),
@@ -113,7 +113,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
         setPreview(null);
-        setSavedHere({ revision: 0, isBelow: false });
+        setSavedNoted(false);
         previewAction.setProblem(null);
         saveAction.setProblem(null);
     }
@@ -149,8 +149,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 setPreview(null);
                 setTyped({});
                 setManual(null);
-                setSavedAfter({ revision: replaced.revision, confirmed: confirmedRevision });
-                setSavedHere({ revision: replaced.revision, isBelow: confirmed !== undefined });
+                setSavedHere({ revision: replaced.revision, confirmed: confirmedRevision });
+                setSavedNoted(true);
             },
         );
     }
@@ -161,7 +161,8 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
         return newest.revision;
     }
 
-    const isJustSaved = savedHere.revision === saved.revision && saved.revision > 0 && isOwnLatest;
+    const isJustSaved = isSavedNoted && isOwnLatest;
+    const isBelowConfirmed = savedHere.confirmed > 0; // which is shown first
     const savedNotice = isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>;
     const titleId = `draw-${program.id}`;
     const prepareId = `draw-prepare-${program.id}`;
@@ -196,10 +197,10 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                 />
             )}
             <section className="draw-workspace" aria-labelledby={titleId} hidden={exporting}>
-                <header className="draw-controls" ref={isJustSaved && !savedHere.isBelow ? leadTo : null} tabIndex={-1}>
+                <header className="draw-controls" ref={isJustSaved && !isBelowConfirmed ? leadTo : null} tabIndex={-1}>
                     <h3 id={titleId}>{program.name}</h3>
                     <LoadProblem draw={draw} />
-                    {!savedHere.isBelow && savedNotice}
+                    {!isBelowConfirmed && savedNotice}
                 </header>
                 <ConfirmedOrderState id={shared.orderId} confirmed={confirmed} onConnect={shared.showConnection} />
                 {confirmed && !shared.isSaved && (
@@ -221,7 +222,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         </button>
                     </div>
                 )}
-                {savedHere.isBelow && savedNotice && (
+                {isBelowConfirmed && savedNotice && (
                     <div ref={leadTo} tabIndex={-1}>
                         {savedNotice}
                     </div>
