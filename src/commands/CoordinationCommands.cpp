@@ -1,6 +1,7 @@
 #include "base/Text.h"
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
+#include "commands/ReserveDesk.h"
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLeases.h"
 #include "coordination/FollowedCoordinator.h"
@@ -172,18 +173,6 @@ Result<LanDrawResponse> release_draw_lan(ScopedCall& call, std::string const& ad
     });
 }
 
-// The line to which this computer is bound, as the coordinator with a reserve or as the reserve.
-Result<std::optional<std::string>> read_bound_line(SessionCall& call)
-{
-    auto reserve = TRY(read_draw_lan_failover(call.competition));
-    if (!reserve && TRY(has_reserve_copy(call.database_path()))) {
-        auto copy = TRY(call.state.databases.borrow(TRY(locate_reserve_copy(call.database_path()))));
-        OpenCompetition in_copy { copy, *call.session };
-        reserve = TRY(read_draw_lan_failover(in_copy));
-    }
-    return reserve ? std::optional(reserve->proof.coordinator_id) : std::nullopt;
-}
-
 // What becomes of the orders that this computer has of another line than the coordinator: those that its own role does not count go
 // by themselves, others when the operator agrees. A coordinator that has confirmed nothing is known by the line that it refused.
 Result<OtherLines, DrawLanRefusal> decide_on_other_lines(SessionCall& call, std::optional<LanDrawSnapshot> const& confirmed, std::optional<std::string> const& refused_line, bool may_replace)
@@ -191,7 +180,7 @@ Result<OtherLines, DrawLanRefusal> decide_on_other_lines(SessionCall& call, std:
     bool const has_others = confirmed ? TRY(has_orders_of_other_lines(call.competition, confirmed->cursor.coordinator_id)) : refused_line.has_value();
     if (!has_others)
         return OtherLines::Keep;
-    auto const bound_line = TRY(read_bound_line(call));
+    auto const bound_line = TRY(read_bound_line(desk_of(call)));
     bool const they_count = !bound_line || (confirmed ? bound_line != confirmed->cursor.coordinator_id : bound_line == refused_line);
     if (they_count && !may_replace)
         return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict));

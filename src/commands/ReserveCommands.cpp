@@ -1,7 +1,7 @@
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
+#include "commands/ReserveDesk.h"
 #include "lan/LanAddress.h"
-#include "reserve/ReserveSteps.h"
 
 // The role of the coordinator of start orders on its way to the reserve and back (reserve/ReserveSteps.h). Every command keeps
 // the session, so that one step is taken at a time.
@@ -20,11 +20,6 @@ struct IsolationHeader {
         return IsolationHeader { text && *text == "yes" };
     }
 };
-
-ReserveDesk desk_of(SessionCall& call)
-{
-    return { call.competition, *call.session, call.database_path(), call.state.databases, call.state.session.draw_coordinator };
-}
 
 Result<DrawLanFailoverState> get_desktop_draw_lan_failover_state(SessionCall& call)
 {

@@ -124,6 +124,16 @@ Result<DrawLanFailoverState> read_failover_state(ReserveDesk const& desk)
     return read_failover_state(desk.own, copy ? &copy->competition : nullptr);
 }
 
+Result<std::optional<std::string>> read_bound_line(ReserveDesk const& desk)
+{
+    auto reserve = TRY(read_draw_lan_failover(desk.own));
+    if (!reserve) {
+        if (auto const copy = TRY(open_any_copy(desk)))
+            reserve = TRY(read_draw_lan_failover(copy->competition));
+    }
+    return reserve ? std::optional(reserve->proof.coordinator_id) : std::nullopt;
+}
+
 Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)
 {
     TRY(ensure_nobody_coordinates(desk, reserve_is_another_computer));

@@ -22,6 +22,9 @@ struct ReserveDesk {
 
 Result<DrawLanFailoverState> read_failover_state(ReserveDesk const&);
 
+// The line of coordination to which this computer is bound, as the coordinator with a reserve or as the reserve.
+Result<std::optional<std::string>> read_bound_line(ReserveDesk const&);
+
 // Makes this computer the reserve, with the coordinator's ordinary backup.
 Result<> prepare_reserve(ReserveDesk const&, ByteView backup);
 
