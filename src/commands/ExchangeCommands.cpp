@@ -1,8 +1,8 @@
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
 #include "exchange/JournalExchange.h"
-#include "exchange/ScoreReview.h"
 #include "lan/LanAddress.h"
+#include "results/ScoreReview.h"
 
 // Marks and protocols between the computers of an office, and with the web service. What is the same for both is written once.
 

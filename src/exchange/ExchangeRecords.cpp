@@ -1,37 +1,5 @@
 #include "exchange/ExchangeRecords.h"
 
-static constexpr json::Field cell_fields[] {
-    json::field<&DesktopScoreCell::program_id>("programId"),
-    json::field<&DesktopScoreCell::program_label>("programLabel"),
-    json::field<&DesktopScoreCell::performance_id>("performanceId"),
-    json::field<&DesktopScoreCell::pair_label>("pairLabel"),
-    json::field<&DesktopScoreCell::assignment_id>("assignmentId"),
-    json::field<&DesktopScoreCell::judge_label>("judgeLabel"),
-    json::field<&DesktopScoreCell::element_id>("elementId"),
-    json::field<&DesktopScoreCell::element_label>("elementLabel"),
-    json::field<&DesktopScoreCell::versions>("versions"),
-    json::field<&DesktopScoreCell::local_mark>("localMark").left_out(),
-    json::field<&DesktopScoreCell::conflicted>("conflicted"),
-    json::field<&DesktopScoreCell::revision>("revision"),
-};
-json::Table const DesktopScoreCell::fields { "DesktopScoreCell", json::closed, cell_fields };
-
-static constexpr json::Field state_fields[] {
-    json::field<&DesktopScoreSyncState::operation_count>("operationCount"),
-    json::field<&DesktopScoreSyncState::cells>("cells"),
-};
-json::Table const DesktopScoreSyncState::fields { "DesktopScoreSyncState", json::closed, state_fields };
-
-static constexpr json::Field resolution_fields[] {
-    json::field<&DesktopScoreSyncResolution::program_id>("programId"),
-    json::field<&DesktopScoreSyncResolution::performance_id>("performanceId"),
-    json::field<&DesktopScoreSyncResolution::assignment_id>("assignmentId"),
-    json::field<&DesktopScoreSyncResolution::element_id>("elementId"),
-    json::field<&DesktopScoreSyncResolution::revision>("revision"),
-    json::field<&DesktopScoreSyncResolution::mark>("mark"),
-};
-json::Table const DesktopScoreSyncResolution::fields { "DesktopScoreSyncResolution", json::closed, resolution_fields };
-
 static constexpr json::Field import_fields[] {
     json::field<&DesktopScoreSyncImport::added>("added"),
     json::field<&DesktopScoreSyncImport::duplicates>("duplicates"),

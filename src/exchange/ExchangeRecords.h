@@ -4,52 +4,12 @@
 #include <cstdint>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "json/Record.h"
 #include "lan/LanSession.h"
+#include "results/ScoreReview.h"
 
 // The exchange of marks and protocols between office computers, as the page sees it.
-
-// One mark of one judge for which the computers, or the journal and the saved result, hold different values.
-struct DesktopScoreCell {
-    std::string program_id;
-    std::string program_label;
-    std::string performance_id;
-    std::string pair_label; // rider and horse
-    std::string assignment_id;
-    std::string judge_label;
-    std::string element_id;
-    std::string element_label;
-    std::vector<std::optional<Decimal>> versions; // in the journal, each value once; an absent one is a mark that was deleted
-    // In this computer's saved result: absent when it was never entered here, with nothing in it when it was deleted.
-    std::optional<std::optional<Decimal>> local_mark;
-    bool conflicted { false }; // the computers disagree, and a person has to decide
-    std::string revision; // of exactly these values; a decision names it
-
-    bool operator==(DesktopScoreCell const&) const = default;
-    static json::Table const fields;
-};
-
-struct DesktopScoreSyncState {
-    std::uint64_t operation_count { 0 }; // in the journal
-    std::vector<DesktopScoreCell> cells; // those that need a look
-
-    bool operator==(DesktopScoreSyncState const&) const = default;
-    static json::Table const fields;
-};
-
-// What the judge's sheet says for a cell.
-struct DesktopScoreSyncResolution {
-    std::string program_id;
-    std::string performance_id;
-    std::string assignment_id;
-    std::string element_id;
-    std::string revision; // of the cell that the operator saw
-    std::optional<std::string> mark; // absent: there is none
-
-    static json::Table const fields;
-};
 
 struct DesktopScoreSyncImport {
     std::uint64_t added { 0 }; // operations that are new here

@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include "exchange/ReceivedOperations.h"
-#include "exchange/ScoreReview.h"
 #include "platform/Sealing.h"
+#include "results/ScoreReview.h"
 
 template<typename Operation>
 static Result<JournalExchange::Written> write(OpenCompetition& competition)

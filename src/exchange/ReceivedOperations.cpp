@@ -2,7 +2,7 @@
 
 #include "core/dressage/ScoreSheet.h"
 #include "draw/ProgramStarts.h"
-#include "exchange/MarkSlots.h"
+#include "results/MarkSlots.h"
 #include "results/ResultComputation.h"
 
 Result<> check_received_operations(DesktopRoster const& roster, std::vector<ScoreOperation> const& operations)

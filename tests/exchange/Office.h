@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "exchange/JournalExchange.h"
-#include "exchange/ScoreReview.h"
 #include "results/JumpingReview.h"
+#include "results/ScoreReview.h"
 #include "roster/CompetitionHandle.h"
 #include "roster/RosterStore.h"
 #include "support/RosterMaker.h"

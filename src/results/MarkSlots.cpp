@@ -1,4 +1,4 @@
-#include "exchange/MarkSlots.h"
+#include "results/MarkSlots.h"
 
 #include <algorithm>
 
@@ -27,7 +27,8 @@ Result<MarkSlots> MarkSlots::collect(DesktopRoster const& roster, std::set<Uuid>
         if (!judging_revision_ids.contains(judging_revision_id))
             continue;
         auto profile = TRY(resolve_program_results_profile(roster, program.id));
-        if (!slots.m_programs.emplace(judging_revision_id, Program { std::move(profile), TRY(pairs_by_performance(roster, program)) }).second)
+        auto pairs = TRY(pairs_by_performance(roster, program));
+        if (!slots.m_programs.emplace(judging_revision_id, Program { std::move(profile), std::move(pairs) }).second)
             return fail(ErrorCode::score_sync_invalid);
     }
     return slots;

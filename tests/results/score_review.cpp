@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "exchange/ExchangeRecords.h"
+#include "results/ScoreReview.h"
 
-TEST(ExchangeRecords, ACellTellsADeletedMarkFromNone)
+TEST(ScoreReview, TellsADeletedMarkFromNone)
 {
     for (std::string_view mark : { "", R"("localMark":null,)", R"("localMark":"7.500",)" }) {
         auto const text = R"({"programId":"","programLabel":"","performanceId":"","pairLabel":"","assignmentId":"","judgeLabel":"","elementId":"","elementLabel":"","versions":[null,"8.000"],)"

@@ -1,11 +1,43 @@
-#include "exchange/ScoreReview.h"
+#include "results/ScoreReview.h"
 
 #include <algorithm>
 
 #include "base/Hex.h"
-#include "exchange/MarkSlots.h"
 #include "platform/Sealing.h"
+#include "results/MarkSlots.h"
 #include "results/SavedMarks.h"
+
+static constexpr json::Field cell_fields[] {
+    json::field<&DesktopScoreCell::program_id>("programId"),
+    json::field<&DesktopScoreCell::program_label>("programLabel"),
+    json::field<&DesktopScoreCell::performance_id>("performanceId"),
+    json::field<&DesktopScoreCell::pair_label>("pairLabel"),
+    json::field<&DesktopScoreCell::assignment_id>("assignmentId"),
+    json::field<&DesktopScoreCell::judge_label>("judgeLabel"),
+    json::field<&DesktopScoreCell::element_id>("elementId"),
+    json::field<&DesktopScoreCell::element_label>("elementLabel"),
+    json::field<&DesktopScoreCell::versions>("versions"),
+    json::field<&DesktopScoreCell::local_mark>("localMark").left_out(),
+    json::field<&DesktopScoreCell::conflicted>("conflicted"),
+    json::field<&DesktopScoreCell::revision>("revision"),
+};
+json::Table const DesktopScoreCell::fields { "DesktopScoreCell", json::closed, cell_fields };
+
+static constexpr json::Field state_fields[] {
+    json::field<&DesktopScoreSyncState::operation_count>("operationCount"),
+    json::field<&DesktopScoreSyncState::cells>("cells"),
+};
+json::Table const DesktopScoreSyncState::fields { "DesktopScoreSyncState", json::closed, state_fields };
+
+static constexpr json::Field resolution_fields[] {
+    json::field<&DesktopScoreSyncResolution::program_id>("programId"),
+    json::field<&DesktopScoreSyncResolution::performance_id>("performanceId"),
+    json::field<&DesktopScoreSyncResolution::assignment_id>("assignmentId"),
+    json::field<&DesktopScoreSyncResolution::element_id>("elementId"),
+    json::field<&DesktopScoreSyncResolution::revision>("revision"),
+    json::field<&DesktopScoreSyncResolution::mark>("mark"),
+};
+json::Table const DesktopScoreSyncResolution::fields { "DesktopScoreSyncResolution", json::closed, resolution_fields };
 
 using Mark = std::optional<std::int64_t>;
 
@@ -71,8 +103,10 @@ Result<DesktopScoreSyncState> build_score_sync_status(ScoreJournal const& journa
     auto const own_marks = TRY(find_own_marks(journal));
     DesktopScoreSyncState state { .operation_count = journal.log().operations.size() };
     for (auto const& [key, _] : journal.log().heads) {
-        if (slot_needs_review(journal.log(), key, saved_marks))
-            state.cells.push_back(describe_cell(key, TRY(slots.find(key)), *find_score_replica_entry(journal.log(), key), saved_mark_at(saved_marks, own_marks, key)));
+        if (!slot_needs_review(journal.log(), key, saved_marks))
+            continue;
+        auto const slot = TRY(slots.find(key));
+        state.cells.push_back(describe_cell(key, slot, *find_score_replica_entry(journal.log(), key), saved_mark_at(saved_marks, own_marks, key)));
     }
     return state;
 }
@@ -113,7 +147,9 @@ Result<DesktopScoreSyncState> resolve_score_sync_conflicts(OpenCompetition& comp
     auto const logged = find_score_replica_entry(journal.log(), key);
     if (!logged)
         return fail(ErrorCode::score_sync_stale);
-    auto const saved = saved_mark_at(TRY(program_saved_marks(competition, *program)), TRY(find_own_marks(journal)), key);
+    auto const saved_marks = TRY(program_saved_marks(competition, *program));
+    auto const own_marks = TRY(find_own_marks(journal));
+    auto const saved = saved_mark_at(saved_marks, own_marks, key);
     bool const keeps_saved_mark = saved && *saved == chosen && (logged->conflicted || logged->latest->points_milli != chosen);
     bool const picks_logged_mark = logged->conflicted && std::ranges::find(logged->variants, chosen, &ScoreOperation::points_milli) != logged->variants.end();
     if (cell_revision(saved, *logged) != resolution.revision || (!keeps_saved_mark && !picks_logged_mark))
