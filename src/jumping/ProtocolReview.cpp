@@ -41,63 +41,94 @@ static JumpingOperation const* find_adopted_operation(JumpingSyncState const& st
     return operation != operations.end() && operation->second.key == key ? &operation->second : nullptr;
 }
 
+namespace {
+
+// What the journal has for a performance.
+struct LoggedProtocols {
+    // They stand beside each other, without those that the operator of this computer has decided against.
+    std::vector<JumpingOperation const*> current;
+    JumpingOperation const* adopted; // by this computer, or null; others may have replaced it
+
+    bool is_settled() const
+    {
+        return std::ranges::all_of(current, [&](auto const* operation) { return adopted && operation->protocol.value == adopted->protocol.value; });
+    }
+
+    // Whether another one than this, which may be null, was entered under these norms of time.
+    bool have_other_than(DesktopResultInput const* input, DesktopJumpingSetup const& setup) const
+    {
+        return std::ranges::any_of(current, [&](auto const* operation) {
+            auto const& [entered_under, value] = operation->protocol;
+            return jumping_setup_matches(entered_under, setup) && !(input && value.input == *input);
+        });
+    }
+
+    bool are_pending(DesktopJumpingSetup const& setup) const { return have_other_than(adopted ? &adopted->protocol.value.input : nullptr, setup); }
+};
+
+}
+
+static LoggedProtocols find_logged_protocols(JumpingSyncState const& state, ProtocolKey const& key)
+{
+    LoggedProtocols logged { {}, find_adopted_operation(state, key) };
+    auto const& log = state.journal.log();
+    for (auto slot = log.heads.lower_bound({ .key = key }); slot != log.heads.end() && slot->first.key == key; ++slot) {
+        for (auto const* operation : current_operations(log, slot->first)) {
+            if (!logged.adopted || !clock_precedes(operation->clock, logged.adopted->clock))
+                logged.current.push_back(operation);
+        }
+    }
+    sort_by(logged.current, &JumpingOperation::replica_id, &JumpingOperation::counter);
+    return logged;
+}
+
 // Changes with everything that the operator is shown.
-static std::string token_of(Bytes32 const& package_digest, JumpingOperation const* adopted, std::vector<JumpingOperation const*> const& current)
+static std::string token_of(Bytes32 const& package_digest, LoggedProtocols const& logged, DesktopResultInput const* saved)
 {
     auto situation = join_bytes(package_digest);
     auto add = [&](JumpingOperation const& operation) {
         append_to(situation, join_bytes(operation.replica_id.high, operation.replica_id.low, operation.counter));
     };
-    if (adopted)
-        add(*adopted);
-    for (auto const* operation : current)
+    if (logged.adopted)
+        add(*logged.adopted);
+    for (auto const* operation : logged.current)
         add(*operation);
+    if (saved)
+        append_to(situation, json::write(*saved));
     return to_hex(sha256(situation));
 }
 
-// The protocols that stand beside each other for a performance, without those that the operator of this computer has decided against.
-static std::vector<JumpingOperation const*> find_current_protocols(OperationLog<JumpingOperation> const& log, ProtocolKey const& key, JumpingOperation const* adopted)
+// Nothing when the performance is settled. What is saved here may be null.
+static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyncState const& state, ProtocolKey const& key, DesktopJumpingSetup const* setup, DesktopResultInput const* saved)
 {
-    std::vector<JumpingOperation const*> current;
-    for (auto slot = log.heads.lower_bound({ .key = key }); slot != log.heads.end() && slot->first.key == key; ++slot) {
-        for (auto const* operation : current_operations(log, slot->first)) {
-            if (!adopted || !clock_precedes(operation->clock, adopted->clock))
-                current.push_back(operation);
-        }
-    }
-    sort_by(current, &JumpingOperation::replica_id, &JumpingOperation::counter);
-    return current;
-}
-
-// Nothing when the performance is settled.
-static std::optional<DesktopJumpingSyncRow> build_jumping_review_item(JumpingSyncState const& state, ProtocolKey const& key, DesktopJumpingSetup const* setup)
-{
-    auto const* adopted = find_adopted_operation(state, key);
-    auto operations = find_current_protocols(state.journal.log(), key, adopted);
-    if (operations.empty())
+    auto const logged = find_logged_protocols(state, key);
+    if (logged.is_settled())
         return {};
-    auto has_latest_value = [&latest = operations.back()->protocol.value](auto const* operation) { return operation->protocol.value == latest; };
-    bool conflicted = !std::ranges::all_of(operations, has_latest_value);
-    if (!conflicted && adopted && has_latest_value(adopted))
-        return {};
-
-    DesktopJumpingSyncRow row { key.performance_id.to_string(), token_of(state.journal.package_digest(), adopted, operations), conflicted, {} };
-    if (adopted && std::ranges::find(operations, adopted) == operations.end())
-        operations.push_back(adopted);
+    auto operations = logged.current;
+    bool const conflicted = !std::ranges::all_of(operations, [&](auto const* operation) { return operation->protocol.value == operations.back()->protocol.value; });
+    DesktopJumpingSyncRow row { .performance_id = key.performance_id.to_string(), .conflicted = conflicted };
+    if (logged.adopted && std::ranges::find(operations, logged.adopted) == operations.end())
+        operations.push_back(logged.adopted);
     for (auto const* operation : operations) {
         auto const& [entered_under, value] = operation->protocol;
         row.variants.push_back({
             .operation_id = fmt::format("{}:{}", operation->replica_id.to_string(), operation->counter),
-            .local = operation == adopted,
+            .local = operation == logged.adopted,
             .setup = entered_under,
             .setup_matches = setup && jumping_setup_matches(entered_under, *setup),
             .input = value.input,
         });
     }
+    auto const is_saved = [&](DesktopJumpingSyncVariant const& variant) { return (variant.local || variant.setup_matches) && variant.input == *saved; };
+    if (!setup || !saved || std::ranges::any_of(row.variants, is_saved))
+        saved = nullptr;
+    else
+        row.variants.push_back({ .setup = *setup, .setup_matches = true, .input = *saved });
+    row.token = token_of(state.journal.package_digest(), logged, saved);
     return row;
 }
 
-Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSyncState const& state, std::string_view program_id, DesktopJumpingSetup const* setup)
+static Result<std::set<ProtocolKey>> find_logged_keys(JumpingSyncState const& state, std::string_view program_id)
 {
     auto const id = TRY(parse_id(program_id));
     std::set<ProtocolKey> keys;
@@ -105,33 +136,34 @@ Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSync
         if (slot.key.program_id == id)
             keys.insert(slot.key);
     }
+    return keys;
+}
+
+Result<std::vector<DesktopJumpingSyncRow>> list_jumping_review_items(JumpingSyncState const& state, std::string_view program_id, DesktopJumpingSetup const* setup, SavedProtocols const& saved)
+{
     std::vector<DesktopJumpingSyncRow> rows;
-    for (auto const& key : keys) {
-        if (auto row = build_jumping_review_item(state, key, setup))
+    for (auto const& key : TRY(find_logged_keys(state, program_id))) {
+        auto const protocol = saved.find(key.performance_id.to_string());
+        if (auto row = build_jumping_review_item(state, key, setup, protocol == saved.end() ? nullptr : protocol->second))
             rows.push_back(std::move(*row));
     }
     return rows;
 }
 
-static bool is_pending(DesktopJumpingSyncRow const& row, DesktopJumpingSetup const* setup)
-{
-    auto const adopted = std::ranges::find(row.variants, true, &DesktopJumpingSyncVariant::local);
-    return !setup || std::ranges::any_of(row.variants, [&](DesktopJumpingSyncVariant const& variant) {
-        return variant.setup_matches && (adopted == row.variants.end() || variant.input != adopted->input);
-    });
-}
-
 Result<bool> has_pending_protocols(JumpingSyncState const& state, std::string_view program_id, DesktopJumpingSetup const* setup)
 {
-    auto const rows = TRY(list_jumping_review_items(state, program_id, setup));
-    return std::ranges::any_of(rows, [&](auto const& row) { return is_pending(row, setup); });
+    auto const keys = TRY(find_logged_keys(state, program_id));
+    return std::ranges::any_of(keys, [&](ProtocolKey const& key) {
+        auto const logged = find_logged_protocols(state, key);
+        return setup ? logged.are_pending(*setup) : !logged.is_settled();
+    });
 }
 
 Result<DesktopJumpingSyncVariant const*> find_jumping_variant(DesktopJumpingSyncRow const* row, ConfirmedVariant const& confirmed)
 {
     if (!row || row->token != confirmed.token)
         return fail(ErrorCode::jumping_sync_stale);
-    auto const variant = std::ranges::find(row->variants, confirmed.operation_id, &DesktopJumpingSyncVariant::operation_id);
+    auto const variant = std::ranges::find_if(row->variants, [&](auto const& variant) { return variant.operation_id == confirmed.operation_id; });
     if (variant == row->variants.end())
         return fail(ErrorCode::jumping_sync_stale);
     if (!variant->setup_matches)
@@ -141,22 +173,23 @@ Result<DesktopJumpingSyncVariant const*> find_jumping_variant(DesktopJumpingSync
 
 Result<> record_jumping_protocol(OpenCompetition& competition, DesktopRosterProgram const& program, ProtocolToRecord const& save)
 {
+    if (!save.paper_confirmed && !save.confirmed_variant)
+        return {};
+    if (!save.setup)
+        return fail(ErrorCode::results_setup_required);
     if (!program.judging)
         return fail(ErrorCode::jumping_sync_invalid);
     ProtocolKey const key { TRY(parse_id(program.id)), TRY(parse_id(save.performance_id)), TRY(parse_id(program.judging->id)) };
     auto state = TRY(read_jumping_log_state(competition));
-    auto const row = build_jumping_review_item(state, key, save.setup);
     if (save.confirmed_variant) {
+        auto const row = build_jumping_review_item(state, key, save.setup, save.saved);
         auto const* variant = TRY(find_jumping_variant(row ? &*row : nullptr, *save.confirmed_variant));
         if (variant->input != save.input || !save.paper_confirmed)
             return fail(ErrorCode::jumping_sync_stale);
-    } else if (row && is_pending(*row, save.setup)) {
-        return fail(ErrorCode::jumping_sync_pending);
+    } else {
+        auto const logged = find_logged_protocols(state, key);
+        if (logged.are_pending(*save.setup) && logged.have_other_than(&save.input, *save.setup))
+            return fail(ErrorCode::jumping_sync_pending);
     }
-
-    if (!save.paper_confirmed)
-        return {};
-    if (!save.setup)
-        return fail(ErrorCode::results_setup_required);
     return append_local_protocol(state, key, { *save.setup, { jumping_setup_fingerprint(*save.setup), save.input } });
 }

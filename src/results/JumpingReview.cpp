@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "results/ResultComputation.h"
+
 static constexpr json::Field status_fields[] {
     json::field<&DesktopJumpingSyncStatus::rows>("rows"),
 };
@@ -23,9 +25,15 @@ Result<DesktopJumpingSyncStatus> read_jumping_sync_status(OpenCompetition& compe
     auto const profile = TRY(resolve_program_results_profile(competition.roster, program_id));
     if (profile.program.discipline != Discipline::ShowJumping)
         return fail(ErrorCode::results_unavailable);
-    auto const setup = TRY(read_result_setup(TRY(competition.find_program(program_id, ErrorCode::results_input_invalid))));
+    auto const results = TRY(read_latest_result_revisions(TRY(competition.find_program(program_id, ErrorCode::results_input_invalid))));
+    auto const* setup = results.setup ? &*results.setup : nullptr;
+    SavedProtocols saved;
+    for (auto const& [performance_id, document] : results.latest) {
+        if (auto const* protocol = find_whole_protocol(profile, setup, document.saved))
+            saved.emplace(performance_id, protocol);
+    }
     auto const protocols = TRY(read_jumping_log_state(competition));
-    return DesktopJumpingSyncStatus { TRY(list_jumping_review_items(protocols, program_id, setup ? &*setup : nullptr)) };
+    return DesktopJumpingSyncStatus { TRY(list_jumping_review_items(protocols, program_id, setup, saved)) };
 }
 
 Result<DesktopResultsView> confirm_jumping_sync_selection(OpenCompetition& competition, std::string_view program_id, std::string_view performance_id, DesktopJumpingSyncConfirm const& command)

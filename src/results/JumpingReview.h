@@ -2,7 +2,7 @@
 
 #include "results/Results.h"
 
-// The show-jumping protocols of a program that other computers have entered differently, and the operator's choice.
+// The show-jumping protocols of a program that other computers have entered differently than this one, and the operator's choice.
 
 struct DesktopJumpingSyncStatus {
     std::vector<DesktopJumpingSyncRow> rows;
@@ -13,7 +13,7 @@ struct DesktopJumpingSyncStatus {
 // Chooses one variant of a row as the result of its performance. It is saved as a confirmed result.
 struct DesktopJumpingSyncConfirm {
     std::string token; // of the row
-    std::string operation_id; // of the variant
+    std::optional<std::string> operation_id; // of the variant
     std::uint32_t expected_revision { 0 };
     std::uint32_t expected_setup_revision { 0 };
     std::string operator_name;

@@ -195,6 +195,11 @@ Result<std::optional<ComputedResult>> compute_result_from_input(ProgramResultsPr
     return jumping ? compute(std::get<jumping::Profile>(profile.rules), *jumping, setup, paper_confirmed) : fail(ErrorCode::results_input_invalid);
 }
 
+DesktopResultInput const* find_whole_protocol(ProgramResultsProfile const& profile, DesktopJumpingSetup const* setup, DesktopSavedResult const& saved)
+{
+    return saved.paper_confirmed || compute_result_from_input(profile, saved.input, setup, true) ? &saved.input : nullptr;
+}
+
 Result<DesktopJumpingSetup> build_jumping_results_setup(ProgramResultsProfile const& profile, std::uint32_t revision, jumping::Timing timing, std::vector<std::string> const& time_allowed)
 {
     auto const* rules = std::get_if<jumping::Profile>(&profile.rules);

@@ -124,10 +124,12 @@ Result<DesktopResultsView> save_desktop_result_entry(OpenCompetition& competitio
     }
 
     auto const& input = document.saved.input;
-    if (setup)
-        TRY(record_jumping_protocol(competition, context.profile.program, { performance_id, input, setup, command.paper_confirmed, confirmation }));
-    else
+    if (setup) {
+        auto const* saved = previous ? find_whole_protocol(context.profile, setup, *previous) : nullptr;
+        TRY(record_jumping_protocol(competition, context.profile.program, { performance_id, input, setup, saved, command.paper_confirmed, confirmation }));
+    } else {
         TRY(record_result_marks(competition, context.profile.program, { performance_id, input, previous ? &previous->input : nullptr, command.paper_confirmed }));
+    }
     TRY(append_result_revision(context.scope, performance_id, document));
 
     results.latest.insert_or_assign(std::string(performance_id), std::move(document));

@@ -267,23 +267,39 @@ TEST_F(Results, OfShowJumpingMayComeFromAnotherComputer)
         JumpingOperation const operation { state.journal.log().competition_id, other_computer, counter, { { other_computer, counter } }, key, { setup, { jumping_setup_fingerprint(setup), ride } } };
         EXPECT_TRUE(state.journal.add(operation));
     };
-    receive(1, { 1, jumping::Timing::Hand, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.100" });
+    DesktopJumpingSetup const by_hand { 1, jumping::Timing::Hand, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.100" };
+    receive(1, by_hand);
 
-    auto choice = [&](std::string const& token, std::string const& counter) {
+    auto choice = [&](std::string const& token, std::optional<std::string> const& operation_id, std::uint32_t expected_revision = 0) {
         auto arguments = anna;
-        arguments.emplace("command", json::to_value(DesktopJumpingSyncConfirm { token, other_computer.to_string() + ":" + counter, 0, 1, "Анна", {} }));
+        arguments.emplace("command", json::to_value(DesktopJumpingSyncConfirm { token, operation_id, expected_revision, 1, "Анна", {} }));
         return arguments;
     };
+    auto const first = other_computer.to_string() + ":1";
+    auto const second = other_computer.to_string() + ":2";
     auto const outdated = status().at(0).token;
-    EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, "1")), "jumping_sync_setup_mismatch");
+    EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, first)), "jumping_sync_setup_mismatch");
     receive(2, { 7, jumping::Timing::Electronic, { "45.000", "30.000" }, { "90.000", "60.000" }, "0.010" });
-    EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, "2")), "jumping_sync_stale");
-    EXPECT_EQ(refusal(anna, { .expected_setup_revision = 1, .input = ride }), "jumping_sync_pending");
+    EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(outdated, second)), "jumping_sync_stale");
+    auto const slower = round_of({ { "46", 0, 0, 0, false }, { "30", 0, 0, 0, false } });
+    EXPECT_EQ(refusal(anna, { .expected_setup_revision = 1, .input = slower, .paper_confirmed = true, .operator_name = "Анна" }), "jumping_sync_pending");
     EXPECT_TRUE(history(anna).empty());
 
-    auto const result = current(program.call<DesktopResultsView>("confirm_desktop_jumping_sync", choice(status().at(0).token, "2")), anna);
+    auto result = current(program.call<DesktopResultsView>("confirm_desktop_jumping_sync", choice(status().at(0).token, second)), anna);
     EXPECT_EQ(result.input, ride);
     EXPECT_EQ(result.summary->total_faults, Decimal {});
+    EXPECT_TRUE(status().empty());
+
+    // A draft is one more choice once it has no gaps.
+    receive(3, by_hand);
+    save(anna, { .expected_revision = 1, .expected_setup_revision = 1, .input = round_of({ { "46" }, {} }, {}), .reason = "Ошибка" });
+    EXPECT_EQ(status().at(0).variants.size(), 2);
+    save(anna, { .expected_revision = 2, .expected_setup_revision = 1, .input = slower });
+    EXPECT_EQ(status().at(0).variants.size(), 3);
+    EXPECT_EQ(program.refusal("confirm_desktop_jumping_sync", choice(status().at(0).token, {}, 2)), "results_stale");
+    result = current(program.call<DesktopResultsView>("confirm_desktop_jumping_sync", choice(status().at(0).token, {}, 3)), anna);
+    EXPECT_EQ(result.input, slower);
+    EXPECT_TRUE(result.paper_confirmed);
     EXPECT_TRUE(status().empty());
 }
 

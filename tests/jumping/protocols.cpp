@@ -28,26 +28,31 @@ struct Office : TestWorkspace {
     DesktopRosterProgram& program { open.roster.programs.front() };
     std::string performance { open.roster.entries.front().performance_id.value() };
     DesktopJumpingSetup setup { 1, jumping::Timing::Electronic, { "60.000" }, { "120.000" }, "0.010" };
+    std::optional<DesktopResultInput> saved;
 
-    std::optional<ErrorCode> record(ProtocolToRecord const& save)
+    // What is saved before may be left out.
+    std::optional<ErrorCode> record(ProtocolToRecord save)
     {
+        save.saved = saved ? &*saved : nullptr;
         auto transaction = Transaction::begin(connection).value();
         auto recorded = record_jumping_protocol(competition, program, save);
         if (!recorded)
             return recorded.error().code;
         EXPECT_TRUE(transaction.commit());
+        saved = save.input;
         return {};
     }
     std::optional<ErrorCode> save(std::string elapsed, bool paper_confirmed = true)
     {
-        return record({ performance, round_in(elapsed), &setup, paper_confirmed, {} });
+        return record({ performance, round_in(std::move(elapsed)), &setup, {}, paper_confirmed, {} });
     }
     std::optional<ErrorCode> confirm(DesktopJumpingSyncRow const& row, DesktopJumpingSyncVariant const& variant, bool paper_confirmed = true)
     {
-        return record({ performance, variant.input, &setup, paper_confirmed, ConfirmedVariant { row.token, variant.operation_id } });
+        return record({ performance, variant.input, &setup, {}, paper_confirmed, ConfirmedVariant { row.token, variant.operation_id } });
     }
 
-    std::vector<DesktopJumpingSyncRow> rows() { return list_jumping_review_items(read_jumping_log_state(competition).value(), program.id, &setup).value(); }
+    std::vector<DesktopJumpingSyncRow> rows() { return list_jumping_review_items(state(), program.id, &setup, saved ? SavedProtocols { { performance, &*saved } } : SavedProtocols {}).value(); }
+    bool is_pending() { return has_pending_protocols(state(), program.id, &setup).value(); }
     JumpingSyncState state() { return read_jumping_log_state(competition).value(); }
 
     // Takes over all that another computer has, as an exchange does.
@@ -65,7 +70,7 @@ TEST(JumpingProtocols, AreLoggedAsOtherComputersReadThem)
     Office office;
     EXPECT_EQ(office.save("58.10", false), std::nullopt);
     EXPECT_EQ(office.state().journal.log().operations.size(), 0); // a draft stays here
-    EXPECT_EQ(office.record({ office.performance, round_in("58.10"), nullptr, true, {} }), ErrorCode::results_setup_required);
+    EXPECT_EQ(office.record({ office.performance, round_in("58.10"), nullptr, {}, true, {} }), ErrorCode::results_setup_required);
     EXPECT_EQ(office.save("58.12"), std::nullopt);
 
     auto text = query_one_row(office.connection, "SELECT sealed_record, replica_id FROM local_jumping_operation", {}, [&](Row const& row) {
@@ -96,7 +101,7 @@ TEST(JumpingProtocols, EnteredUnderOtherNormsOfTimeHoldUpNobody)
         a.receive_from(b);
         EXPECT_EQ(a.rows().size(), 1);
     }
-    EXPECT_FALSE(has_pending_protocols(a.state(), a.program.id, &a.setup).value());
+    EXPECT_FALSE(a.is_pending());
 }
 
 TEST(JumpingProtocols, EnteredUnderMistypedNormsOfTimeReplaceNoRightOnes)
@@ -111,7 +116,7 @@ TEST(JumpingProtocols, EnteredUnderMistypedNormsOfTimeReplaceNoRightOnes)
     EXPECT_TRUE(mistaken.rows().empty());
 
     c.receive_from(mistaken);
-    EXPECT_TRUE(has_pending_protocols(c.state(), c.program.id, &c.setup).value());
+    EXPECT_TRUE(c.is_pending());
     auto const rows = c.rows();
     ASSERT_EQ(rows.size(), 1);
     ASSERT_EQ(rows[0].variants.size(), 2);
@@ -139,8 +144,7 @@ TEST(JumpingProtocols, OfTwoComputersWaitUntilOneIsConfirmed)
     EXPECT_FALSE(rows[0].conflicted);
     ASSERT_EQ(rows[0].variants.size(), 1);
     EXPECT_FALSE(rows[0].variants[0].local);
-    for (bool paper_confirmed : { false, true })
-        EXPECT_EQ(b.save("58.12", paper_confirmed), ErrorCode::jumping_sync_pending);
+    EXPECT_EQ(b.save("58.13"), ErrorCode::jumping_sync_pending);
     EXPECT_EQ(b.confirm(rows[0], rows[0].variants[0], false), ErrorCode::jumping_sync_stale);
     b.setup.revision = 7;
     EXPECT_EQ(b.confirm(rows[0], rows[0].variants[0]), std::nullopt);
@@ -170,7 +174,7 @@ TEST(JumpingProtocols, OfTwoComputersWaitUntilOneIsConfirmed)
     changed.input = round_in("1.00");
     EXPECT_EQ(b.confirm(rows[0], changed), ErrorCode::jumping_sync_stale);
     changed = foreign;
-    changed.operation_id += "0";
+    *changed.operation_id += "0";
     EXPECT_EQ(b.confirm(rows[0], changed), ErrorCode::jumping_sync_stale);
     b.setup.elapsed_step = "0.100";
     EXPECT_EQ(b.confirm(rows[0], foreign), ErrorCode::jumping_sync_setup_mismatch);
@@ -182,6 +186,92 @@ TEST(JumpingProtocols, OfTwoComputersWaitUntilOneIsConfirmed)
     EXPECT_EQ(b.confirm(rows[0], foreign), ErrorCode::jumping_sync_stale);
     rows = b.rows();
     EXPECT_EQ(b.confirm(rows[0], rows[0].variants[0]), std::nullopt);
+    EXPECT_TRUE(b.rows().empty());
+}
+
+TEST(JumpingProtocols, AreComparedByWhoEntersTheOnlyOneOfTheOthers)
+{
+    Office a;
+    Office b;
+    EXPECT_EQ(a.save("58.12"), std::nullopt);
+    b.receive_from(a);
+    EXPECT_EQ(b.save("58.12"), std::nullopt);
+    EXPECT_FALSE(b.is_pending());
+    a.receive_from(b);
+    EXPECT_TRUE(a.rows().empty());
+
+    // Also where it corrects what was confirmed here.
+    EXPECT_EQ(a.save("58.50"), std::nullopt);
+    b.receive_from(a);
+    EXPECT_EQ(b.save("58.51"), ErrorCode::jumping_sync_pending);
+    EXPECT_EQ(b.save("58.50"), std::nullopt);
+    EXPECT_TRUE(b.rows().empty());
+
+    // Of two, a person has to choose.
+    a.receive_from(b);
+    EXPECT_EQ(a.save("59.00"), std::nullopt);
+    EXPECT_EQ(b.save("57.00"), std::nullopt);
+    Office c;
+    for (auto* other : { &a, &b })
+        c.receive_from(*other);
+    b.receive_from(a);
+    for (auto* office : { &b, &c }) {
+        for (auto const* elapsed : { "59.00", "57.00" })
+            EXPECT_EQ(office->save(elapsed), ErrorCode::jumping_sync_pending);
+    }
+}
+
+TEST(JumpingProtocols, GetInWithoutAWrongOneBeforeThem)
+{
+    Office a;
+    Office b;
+    EXPECT_EQ(a.save("58.12"), std::nullopt);
+    b.receive_from(a);
+    EXPECT_EQ(b.save("58.12", false), std::nullopt);
+    EXPECT_EQ(b.rows().at(0).variants.size(), 1); // one choice for the same protocol
+    auto const outdated = b.rows()[0];
+    EXPECT_EQ(b.save("58.21", false), std::nullopt);
+    EXPECT_EQ(b.confirm(outdated, outdated.variants[0]), ErrorCode::jumping_sync_stale);
+
+    auto const row = b.rows().at(0);
+    ASSERT_EQ(row.variants.size(), 2);
+    auto const& own = row.variants[1];
+    EXPECT_FALSE(own.operation_id || own.local || !own.setup_matches);
+    EXPECT_EQ(own.input, round_in("58.21"));
+    EXPECT_EQ(b.confirm(row, own), std::nullopt);
+    EXPECT_FALSE(b.is_pending());
+
+    // So does one that was confirmed under an older roster, from which no journal is taken over.
+    Office c;
+    c.saved = round_in("58.27");
+    c.receive_from(a);
+    EXPECT_EQ(c.confirm(c.rows().at(0), c.rows()[0].variants.at(1)), std::nullopt);
+
+    // The other one is asked in turn.
+    a.receive_from(b);
+    EXPECT_TRUE(a.is_pending());
+    EXPECT_EQ(a.save("58.21"), std::nullopt);
+    EXPECT_FALSE(a.is_pending());
+}
+
+TEST(JumpingProtocols, HoldUpNothingAsDrafts)
+{
+    Office a;
+    Office b;
+    EXPECT_EQ(a.save("58.12"), std::nullopt);
+    b.receive_from(a);
+    EXPECT_EQ(b.save("58.12"), std::nullopt);
+    EXPECT_EQ(b.save("58.21", false), std::nullopt);
+    EXPECT_TRUE(b.rows().empty());
+
+    // Beside one that was entered under other norms of time it is shown, and can still be saved as it is.
+    Office mistaken;
+    mistaken.setup.time_allowed = { "61.000" };
+    EXPECT_EQ(mistaken.save("58.12"), std::nullopt);
+    b.receive_from(mistaken);
+    EXPECT_EQ(b.rows().at(0).variants.size(), 3);
+    EXPECT_FALSE(b.is_pending());
+    EXPECT_EQ(b.save("58.21"), std::nullopt);
     EXPECT_TRUE(b.rows().empty());
 }
 

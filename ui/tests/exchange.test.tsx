@@ -287,11 +287,11 @@ const protocol = (performanceId: string): JumpingSyncRow => ({
     performanceId,
     token: `token of ${performanceId}`,
     conflicted: true,
-    variants: ['own', 'foreign'].map((operationId, i) => ({
+    variants: ['own', 'foreign', null].map((operationId) => ({
         operationId,
-        local: i === 0,
+        local: operationId === 'own',
         setup: jumping.jumpingSetup!,
-        setupMatches: i === 0,
+        setupMatches: operationId !== 'foreign',
         input: { discipline: 'show_jumping', phases: [], decision: null },
     })),
 });
@@ -318,9 +318,14 @@ test('a protocol is chosen among those of several computers, and what is typed f
     fireEvent(panel, new Event('toggle'));
 
     const form = (name: string) => within(screen.getByRole('group', { name: `${name} · Несколько редакций` }));
-    await screen.findAllByText('Редакция 1');
-    const [own, foreign] = form('Лебедева Ольга · Вихрь').getAllByRole<HTMLInputElement>('radio');
-    expect([own!.disabled, foreign!.disabled]).toEqual([false, true]);
+    const first = 'Редакция 1 · сохранена здесь';
+    await screen.findAllByText(first);
+    const choices = form('Лебедева Ольга · Вихрь').getAllByRole<HTMLInputElement>('radio');
+    expect(choices.map(({ disabled, labels }) => [labels![0]!.textContent, disabled])).toEqual([
+        [first, false],
+        ['Редакция 2 · с другого компьютера', true],
+        ['Редакция 3 · черновик, сохранён здесь', false],
+    ]);
     const otherName = form('Пара').getByLabelText<HTMLInputElement>('Имя оператора');
     await user.type(otherName, 'Мария');
     await user.click(form('Пара').getAllByRole('radio')[0]!);
@@ -335,7 +340,7 @@ test('a protocol is chosen among those of several computers, and what is typed f
         expect(form('Пара').getAllByRole<HTMLInputElement>(role)[0]!.checked, role).toBe(false);
 
     const chosen = form('Лебедева Ольга · Вихрь');
-    await user.click(chosen.getAllByRole('radio')[0]!);
+    await user.click(chosen.getAllByRole('radio')[2]!);
     await user.type(chosen.getByLabelText('Имя оператора'), ' Анна ');
     await user.type(chosen.getByLabelText('Причина исправления'), 'Сверено');
     await user.click(chosen.getByRole('checkbox'));
@@ -346,14 +351,14 @@ test('a protocol is chosen among those of several computers, and what is typed f
         performanceId: 'p3',
         command: {
             token: 'token of p3',
-            operationId: 'own',
+            operationId: null,
             expectedRevision: 0,
             expectedSetupRevision: 2,
             operatorName: 'Анна',
             reason: 'Сверено',
         },
     });
-    await waitFor(() => expect(screen.getAllByText('Редакция 1')).toHaveLength(1));
+    await waitFor(() => expect(screen.getAllByText(first)).toHaveLength(1));
     expect(otherName.isConnected && otherName.value).toBe('Мария');
     expect(form('Пара').getAllByRole('radio')[0]).toBe(focused());
 });

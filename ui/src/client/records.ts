@@ -316,7 +316,7 @@ export type JumpingSetup = {
 
 export type JumpingSyncConfirm = {
     token: string;
-    operationId: string;
+    operationId: string | null;
     expectedRevision: number;
     expectedSetupRevision: number;
     operatorName: string;
@@ -335,7 +335,7 @@ export type JumpingSyncStatus = {
 };
 
 export type JumpingSyncVariant = {
-    operationId: string;
+    operationId: string | null;
     local: boolean;
     setup: JumpingSetup;
     setupMatches: boolean;

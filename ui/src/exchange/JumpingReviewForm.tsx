@@ -1,7 +1,13 @@
 import { useState, type FormEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import { useBusy } from '../client/busy';
-import type { JumpingSyncConfirm, JumpingSyncRow, ResultsView, SavedResult } from '../client/records';
+import type {
+    JumpingSyncConfirm,
+    JumpingSyncRow,
+    JumpingSyncVariant,
+    ResultsView,
+    SavedResult,
+} from '../client/records';
 import { ProtocolInputSummary } from '../results/ProtocolInputSummary';
 
 interface Props {
@@ -12,14 +18,15 @@ interface Props {
     onConfirm: (command: JumpingSyncConfirm, form: HTMLFormElement) => void;
 }
 
-// The protocols of one performance that the computers hold. A person confirms the one that agrees with the paper.
+// The protocols of one performance that the computers hold, drafts of this one included. A person confirms the one that agrees with
+// the paper.
 export function JumpingReviewForm({ row, label, results, current, onConfirm }: Props) {
     const busy = useBusy();
     // A choice was made in one situation. In another one the protocols are compared again, and what is typed stays.
     const situation = `${row.token} ${current?.revision}`;
-    const [chosen, setChosen] = useState({ situation, operationId: '' });
-    const isChosen = (operationId: string) => chosen.situation === situation && chosen.operationId === operationId;
-    const variant = row.variants.find(({ operationId, setupMatches }) => isChosen(operationId) && setupMatches);
+    const [chosen, setChosen] = useState({ situation, index: -1 });
+    const isChosen = (index: number) => chosen.situation === situation && chosen.index === index;
+    const variant = row.variants.find(({ setupMatches }, i) => isChosen(i) && setupMatches);
     const setup = results.jumpingSetup;
 
     function submit(event: FormEvent<HTMLFormElement>) {
@@ -45,17 +52,19 @@ export function JumpingReviewForm({ row, label, results, current, onConfirm }: P
                     {label} · {row.conflicted ? 'Несколько редакций' : 'Сверка протокола'}
                 </legend>
                 <div className="jumping-variants">
-                    {row.variants.map(({ operationId, setup, setupMatches, input }, i) => (
-                        <div key={operationId} className="saved-result-summary">
+                    {row.variants.map(({ setup, setupMatches, input, ...origin }, i) => (
+                        <div key={origin.operationId} className="saved-result-summary">
                             <label className="results-check">
                                 <input
                                     type="radio"
                                     name="variant"
                                     disabled={!setupMatches}
-                                    checked={isChosen(operationId)}
-                                    onChange={() => setChosen({ situation, operationId })}
+                                    checked={isChosen(i)}
+                                    onChange={() => setChosen({ situation, index: i })}
                                 />
-                                Редакция {i + 1}
+                                <strong>
+                                    Редакция {i + 1} · {describeOrigin(origin, current)}
+                                </strong>
                             </label>
                             <p>
                                 Нормы: редакция {setup.revision} · {setup.timing === 'hand' ? 'ручной' : 'электронный'}{' '}
@@ -70,6 +79,9 @@ export function JumpingReviewForm({ row, label, results, current, onConfirm }: P
                         </div>
                     ))}
                 </div>
+                <p className="muted">
+                    Если верной редакции нет, введите протокол и сохраните черновик: он появится здесь.
+                </p>
                 <label>
                     Имя оператора
                     <input name="operatorName" autoComplete="off" maxLength={120} required />
@@ -93,4 +105,11 @@ export function JumpingReviewForm({ row, label, results, current, onConfirm }: P
             </fieldset>
         </form>
     );
+}
+
+type Origin = Pick<JumpingSyncVariant, 'operationId' | 'local'>;
+
+function describeOrigin({ operationId, local }: Origin, current: SavedResult | null) {
+    if (operationId === null && !current?.paperConfirmed) return 'черновик, сохранён здесь';
+    return operationId === null || local ? 'сохранена здесь' : 'с другого компьютера';
 }

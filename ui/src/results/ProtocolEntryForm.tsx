@@ -169,13 +169,13 @@ export function ProtocolEntryForm(props: Props) {
         );
     }
 
-    // Where other computers have entered other marks, the protocol waits for the decision as a draft. A confirmed result never
+    // Where other computers have entered something else, the protocol waits for the decision as a draft. A confirmed result never
     // becomes one.
     async function submitOrKeep(command: ResultSaveCommand, hasGaps: boolean) {
         try {
             return await submit(command, hasGaps);
         } catch (rejection) {
-            if (readErrorCode(rejection) === 'score_sync_pending' && command.paperConfirmed && !base?.paperConfirmed)
+            if (isUndecided(readErrorCode(rejection)) && command.paperConfirmed && !base?.paperConfirmed)
                 protocol.settle(await submit({ ...command, paperConfirmed: false }, hasGaps), texts);
             throw rejection;
         }
