@@ -20,7 +20,7 @@ Result<> open_desktop_backup_folder(ScopedCall& call)
 Result<WorkspaceRosterStatus> restore_desktop_backup(DefaultWorkspaceCall& call, BackupFile const& file, TransferCodeHeader const& transfer_code)
 {
     auto [opened, status] = TRY(restore_desktop_backup_file(call.database, file.bytes, decode_transfer_code(transfer_code.text), DesktopBackupKind::Workspace));
-    TRY(call.state.session.open(opened));
+    TRY(call.state.session.open(opened, call.state.databases, call.database_path()));
     return WorkspaceRosterStatus { std::move(status), std::move(opened.roster) };
 }
 

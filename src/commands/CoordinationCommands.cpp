@@ -2,9 +2,9 @@
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
 #include "commands/ReserveDesk.h"
-#include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLeases.h"
 #include "coordination/FollowedCoordinator.h"
+#include "coordination/OrderInForce.h"
 #include "lan/LanAddress.h"
 #include "managed/LanAdmission.h"
 
@@ -65,10 +65,10 @@ json::Table const DrawLanRefusal::fields { "DrawLanRefusal", json::closed, refus
 
 // Just now, or when the competition was last open. Orders of a line belong to the whole roster. The own line is no other, or the
 // rightful coordinator could not start again.
-Result<bool> follows_another_coordinator(DesktopDrawSession::Hold const& session, OpenCompetition& own, std::filesystem::path const& folder, Ipv4Endpoint const& own_address)
+Result<bool> follows_another_coordinator(DesktopDrawSession::Hold const& session, OpenCompetition& own, Ipv4Endpoint const& own_address)
 {
     auto followed = session.draw_news()->followed_coordinator();
-    if (auto const kept = followed ? std::nullopt : TRY(read_followed_coordinator(own, folder)))
+    if (auto const kept = followed ? std::nullopt : TRY(read_followed_coordinator(own)))
         followed = TRY(parse_draw_lan_address(kept->address));
     auto const own_line = TRY(read_draw_lan_line(own.database, TRY(own.package_digest())));
     return (followed && *followed != own_address) || TRY(has_orders_of_other_lines(own, own_line));
@@ -86,7 +86,7 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     if (!replace_orders.value_or(false) && !coordinator.endpoint()) {
         auto own = TRY(competition.open_step());
         TRY(check_draw_lan_start(own, DrawLanMode::Normal));
-        if (TRY(follows_another_coordinator(session, own, call.folder(), endpoint)))
+        if (TRY(follows_another_coordinator(session, own, endpoint)))
             return fail(DrawLanRefusal::of_another_coordinator(draw_lan_conflict("Этот компьютер получает старты от другого координатора. Координатор стартов должен быть один.")));
     }
     auto started = TRY(coordinator.start(competition, endpoint, DrawLanMode::Normal, {}, std::move(admission)));
@@ -94,7 +94,7 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     if (replace_orders.value_or(false)) {
         auto own = TRY(competition.open_step());
         TRY(forget_orders_of_other_lines(own, TRY(read_draw_lan_line(own.database, TRY(own.package_digest())))));
-        TRY(keep_followed_coordinator(own, call.folder(), {}));
+        TRY(keep_followed_coordinator(own, {}));
     }
     return started;
 }
@@ -241,12 +241,12 @@ Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(SessionCall
 
 Result<std::optional<DrawLanAccess>> get_followed_coordinator(SessionCall& call)
 {
-    return read_followed_coordinator(call.competition, call.folder());
+    return read_followed_coordinator(call.competition);
 }
 
 Result<> keep_followed_coordinator(SessionCall& call, std::optional<DrawLanAccess> const& coordinator)
 {
-    return ::keep_followed_coordinator(call.competition, call.folder(), coordinator);
+    return ::keep_followed_coordinator(call.competition, coordinator);
 }
 
 constexpr Command coordination_commands[] {

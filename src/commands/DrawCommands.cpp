@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 
 #include "commands/CommandTable.h"
+#include "coordination/OrderInForce.h"
 #include "draw/DrawExport.h"
 #include "draw/DrawPreview.h"
 #include "draw/ProgramStarts.h"
@@ -12,21 +13,23 @@ namespace {
 
 Result<DesktopProgramDraw> get_desktop_draw(SessionCall& call, std::string const& program_id)
 {
-    return load_roster_program(call.competition, program_id);
+    return load_program_draw(call.competition, program_id);
 }
 
 Result<DesktopDrawPreview> preview_desktop_draw(SessionCall& call, std::string const& program_id, DesktopDrawProposal const& proposal)
 {
     auto saved = TRY(load_desktop_draw(call.competition, program_id));
-    return build_draw_preview(call.competition.roster, program_id, saved, proposal);
+    auto const order = TRY(read_order_in_force(call.competition, program_id));
+    return build_draw_preview(call.competition.roster, program_id, saved, proposal, order.draw.settings);
 }
 
 Result<DesktopProgramDraw> save_desktop_draw(SessionCall& call, std::string const& program_id, DesktopDrawProposal const& proposal, std::string const& token, std::optional<std::string> const& reason, bool replace_confirmed)
 {
     auto saved = TRY(load_desktop_draw(call.competition, program_id));
-    auto next = TRY(preview_draw_for_save(call.competition.roster, program_id, saved, { proposal, token, reason, replace_confirmed }));
+    auto const order = TRY(read_order_in_force(call.competition, program_id));
+    auto next = TRY(preview_draw_for_save(call.competition.roster, program_id, saved, { proposal, token, reason, replace_confirmed }, order.draw.settings));
     TRY(save_desktop_draw_revision(call.competition, program_id, next));
-    return load_roster_program(call.competition.roster, program_id, next);
+    return load_program_draw(call.competition, program_id);
 }
 
 Result<SavedFileLocation> export_desktop_draw(SessionCall& call, std::string const& program_id, std::uint32_t revision)

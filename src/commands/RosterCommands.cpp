@@ -9,7 +9,7 @@ namespace {
 Result<DesktopRoster> open_desktop_roster(DefaultWorkspaceCall& call, std::string const& transfer_code)
 {
     auto opened = TRY(load_roster_import(call.database, decode_transfer_code(transfer_code)));
-    TRY(call.state.session.open(opened));
+    TRY(call.state.session.open(opened, call.state.databases, call.database_path()));
     return std::move(opened.roster);
 }
 
@@ -17,7 +17,7 @@ Result<WorkspaceRosterStatus> import_desktop_roster(DefaultWorkspaceCall& call, 
 {
     auto opened = TRY(open_desktop_roster_package(package, decode_transfer_code(transfer_code)));
     auto status = TRY(store_roster_import(call.database, package, opened.roster));
-    TRY(call.state.session.open(opened));
+    TRY(call.state.session.open(opened, call.state.databases, call.database_path()));
     return WorkspaceRosterStatus { std::move(status), std::move(opened.roster) };
 }
 

@@ -32,7 +32,7 @@ Result<WorkspaceSlotOpening> switch_to_slot(ApplicationState& state, WorkspaceSe
     auto folder = TRY(resolve_workspace_slot(state.data_folder, slot.id));
     if (!claim.is_reopening())
         TRY(state.session.stop_background_sessions());
-    TRY(state.session.open(slot.roster));
+    TRY(state.session.open(slot.roster, state.databases, workspace_database_in(folder)));
     auto epoch = TRY(claim.commit(folder));
     state.session.read_journals_ahead(state.databases, workspace_database_in(folder));
     return WorkspaceSlotOpening { std::move(slot.id), std::move(epoch), std::move(slot.status), std::move(slot.roster.roster) };

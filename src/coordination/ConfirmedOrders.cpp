@@ -47,31 +47,51 @@ static Result<LanDrawSnapshot> read_confirmed_revision(ProgramScope const& scope
     return LanDrawSnapshot { scope.program.id, { line_id, revision, std::move(draw->token) }, std::move(draw->proposal), std::move(draw->list) };
 }
 
+static Result<std::optional<std::uint32_t>> read_latest_receipt(ProgramScope const& scope)
+{
+    return TRY(query_one_row(scope.competition.database,
+        "SELECT max(revision) FROM local_draw_lan_receipt WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2",
+        { scope.package_digest, scope.program.id }, &Row::column_optional_u32));
+}
+
+Result<std::optional<LanDrawSnapshot>> load_own_confirmed_order(ProgramScope const& scope)
+{
+    auto const line_id = TRY(read_draw_lan_line(scope.competition.database, scope.package_digest));
+    auto const revision = TRY(read_latest_receipt(scope));
+    if (!line_id || !revision)
+        return std::nullopt;
+    return TRY(read_confirmed_revision(scope, *line_id, *revision));
+}
+
+Result<bool> has_confirmed_order(ProgramScope const& scope, LanDrawCursor const& order)
+{
+    bool const has_receipt = TRY(query_one_row(scope.competition.database,
+        "SELECT EXISTS(SELECT 1 FROM local_draw_lan_receipt WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 AND revision = ?3)",
+        { scope.package_digest, scope.program.id, order.revision }, &Row::column_flag));
+    if (!has_receipt)
+        return false;
+    auto const draw = TRY(read_latest_draw_revision(scope, order.revision));
+    return draw && draw->token == order.token;
+}
+
+Result<bool> has_confirmed_orders(OpenCompetition& competition)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    return TRY(query_one_row(competition.database,
+        "SELECT EXISTS(SELECT 1 FROM local_draw_lan_receipt WHERE workspace_id = 1 AND package_digest = ?1)", { package_digest }, &Row::column_flag));
+}
+
 Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition& competition, std::string const& line_id, std::string_view program_id, std::optional<LanDrawCursor> const& known)
 {
     auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
     if (TRY(read_draw_lan_line(competition.database, scope.package_digest)) != line_id)
         return fail(ErrorCode::draw_lan_conflict);
-
-    struct Receipts {
-        std::optional<std::uint32_t> latest;
-        bool has_known;
-    };
-    auto const receipts = TRY(query_one_row(competition.database,
-        "SELECT max(revision), total(revision = ?3) > 0 FROM local_draw_lan_receipt"
-        " WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2",
-        { scope.package_digest, scope.program.id, known ? std::optional(known->revision) : std::nullopt },
-        [](Row const& row) { return Receipts { row.column_optional_u32(0), row.column_flag(1) }; }));
-    if (known) {
-        if (!receipts.has_known || known->coordinator_id != line_id)
-            return fail(ErrorCode::draw_lan_conflict);
-        auto const draw = TRY(read_latest_draw_revision(scope, known->revision));
-        if (!draw || draw->token != known->token)
-            return fail(ErrorCode::draw_lan_conflict);
-    }
-    if (!receipts.latest || (known && known->revision == *receipts.latest))
+    if (known && (known->coordinator_id != line_id || !TRY(has_confirmed_order(scope, *known))))
+        return fail(ErrorCode::draw_lan_conflict);
+    auto const latest = TRY(read_latest_receipt(scope));
+    if (!latest || (known && known->revision == *latest))
         return std::nullopt;
-    return TRY(read_confirmed_revision(scope, line_id, *receipts.latest));
+    return TRY(read_confirmed_revision(scope, line_id, *latest));
 }
 
 // Binds a sealed order to its row: it opens in no other.
@@ -80,38 +100,20 @@ static Bytes snapshot_binding(Bytes32 const& package_digest, std::string_view pr
     return join_bytes("trevalon.desktop-draw-lan-snapshot:1", package_digest, program_id, line_id, revision);
 }
 
-// Those of one program, or of all.
-static Result<std::vector<LanDrawSnapshot>> load_confirmed_snapshots(OpenCompetition& competition, std::optional<std::string> const& program_id)
-{
-    auto const package_digest = TRY(competition.package_digest());
-    return query_all_rows(competition.database,
-        "SELECT program_id, coordinator_id, revision, sealed_snapshot FROM local_draw_lan_confirmed"
-        " WHERE workspace_id = 1 AND package_digest = ?1 AND (?2 IS NULL OR program_id = ?2) ORDER BY program_id",
-        { package_digest, program_id },
-        [&](Row const& row) -> Result<LanDrawSnapshot> {
-            auto const program_id = row.column_text(0);
-            auto const line_id = row.column_text(1);
-            auto const revision = row.column_u32(2);
-            auto snapshot = TRY(competition.unseal_as<LanDrawSnapshot>(snapshot_binding(package_digest, program_id, line_id, revision), row.column_bytes(3)));
-            if (snapshot.program_id != program_id || snapshot.cursor.coordinator_id != line_id || snapshot.cursor.revision != revision)
-                return fail(ErrorCode::storage_unavailable);
-            return snapshot;
-        });
-}
-
 Result<std::optional<LanDrawSnapshot>> load_confirmed_snapshot(OpenCompetition& competition, std::string_view program_id)
 {
     auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
-    auto snapshots = TRY(load_confirmed_snapshots(competition, scope.program.id));
-    return snapshots.empty() ? std::nullopt : std::optional(std::move(snapshots.front()));
-}
-
-Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition& competition)
-{
-    std::vector<DesktopDrawLanConfirmed> confirmed;
-    for (auto& snapshot : TRY(load_confirmed_snapshots(competition, {})))
-        confirmed.push_back(to_confirmed_list(std::move(snapshot)));
-    return confirmed;
+    return query_optional_row(competition.database,
+        "SELECT coordinator_id, revision, sealed_snapshot FROM local_draw_lan_confirmed WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2",
+        { scope.package_digest, scope.program.id },
+        [&](Row const& row) -> Result<LanDrawSnapshot> {
+            auto const line_id = row.column_text(0);
+            auto const revision = row.column_u32(1);
+            auto snapshot = TRY(competition.unseal_as<LanDrawSnapshot>(snapshot_binding(scope.package_digest, scope.program.id, line_id, revision), row.column_bytes(2)));
+            if (snapshot.program_id != scope.program.id || snapshot.cursor.coordinator_id != line_id || snapshot.cursor.revision != revision)
+                return fail(ErrorCode::storage_unavailable);
+            return snapshot;
+        });
 }
 
 static bool comes_from_roster(DesktopRoster const& roster, LanDrawSnapshot const& snapshot)

@@ -25,6 +25,13 @@ Result<std::optional<std::string>> read_draw_lan_line(Connection&, Bytes32 const
 // Makes it when there is none.
 Result<std::string> ensure_draw_lan_line(OpenCompetition&);
 
+// The latest order of the program that this workspace has confirmed, or nothing.
+Result<std::optional<LanDrawSnapshot>> load_own_confirmed_order(ProgramScope const&);
+// Whether it is one that this workspace has confirmed, now or earlier.
+Result<bool> has_confirmed_order(ProgramScope const&, LanDrawCursor const&);
+// Whether this workspace has confirmed any order, of whatever program.
+Result<bool> has_confirmed_orders(OpenCompetition&);
+
 // What another computer has not got yet: the latest confirmed order of the program, or nothing when it knows that one or
 // none is confirmed. draw_lan_conflict when it knows an order that this line has never confirmed.
 Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition&, std::string const& line_id, std::string_view program_id, std::optional<LanDrawCursor> const& known);
@@ -46,6 +53,4 @@ Result<bool> has_orders_of_other_lines(OpenCompetition&, std::optional<std::stri
 Result<> forget_orders_of_other_lines(OpenCompetition&, std::optional<std::string> const& line_id);
 
 Result<std::optional<LanDrawSnapshot>> load_confirmed_snapshot(OpenCompetition&, std::string_view program_id);
-Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition&);
-
 DesktopDrawLanConfirmed to_confirmed_list(LanDrawSnapshot);

@@ -16,9 +16,9 @@ static Result<Bytes> access_binding(OpenCompetition& competition)
     return join_bytes("trevalon.desktop-draw-lan.access:1", TRY(competition.package_digest()));
 }
 
-Result<std::optional<DrawLanAccess>> read_followed_coordinator(OpenCompetition& competition, std::filesystem::path const& folder)
+Result<std::optional<DrawLanAccess>> read_followed_coordinator(OpenCompetition& competition)
 {
-    auto const path = folder / file_name;
+    auto const path = competition.database.file().parent_path() / file_name;
     if (!TRY(inspect_plain_file(path)))
         return std::nullopt;
     auto const sealed = TRY(read_file(path, greatest_file));
@@ -26,8 +26,9 @@ Result<std::optional<DrawLanAccess>> read_followed_coordinator(OpenCompetition& 
     return access ? std::optional(std::move(*access)) : std::nullopt;
 }
 
-Result<> keep_followed_coordinator(OpenCompetition& competition, std::filesystem::path const& folder, std::optional<DrawLanAccess> const& access)
+Result<> keep_followed_coordinator(OpenCompetition& competition, std::optional<DrawLanAccess> const& access)
 {
+    auto const folder = competition.database.file().parent_path();
     std::error_code error;
     std::filesystem::remove(folder / file_name, error);
     if (error)

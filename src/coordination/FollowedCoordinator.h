@@ -1,7 +1,5 @@
 #pragma once
 
-#include <filesystem>
-
 #include "roster/OpenCompetition.h"
 
 // The coordinator that this computer follows. Its code is typed once and kept for the next time that the competition is opened:
@@ -15,7 +13,7 @@ struct DrawLanAccess {
 };
 
 // Nothing when none is kept, or when the file is of another roster.
-Result<std::optional<DrawLanAccess>> read_followed_coordinator(OpenCompetition&, std::filesystem::path const& folder);
+Result<std::optional<DrawLanAccess>> read_followed_coordinator(OpenCompetition&);
 
 // In place of the one that was kept. Nothing forgets it.
-Result<> keep_followed_coordinator(OpenCompetition&, std::filesystem::path const& folder, std::optional<DrawLanAccess> const&);
+Result<> keep_followed_coordinator(OpenCompetition&, std::optional<DrawLanAccess> const&);

@@ -33,6 +33,12 @@ DatabaseResult<Connection> Connection::open_in_memory()
     return open(":memory:", SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
 }
 
+std::filesystem::path Connection::file() const
+{
+    auto const* file = sqlite3_db_filename(handle(), "main");
+    return file ? file : "";
+}
+
 void Connection::set_busy_timeout(int milliseconds)
 {
     sqlite3_busy_timeout(handle(), milliseconds);

@@ -19,6 +19,9 @@ public:
     // How long a statement waits for the lock of another connection.
     void set_busy_timeout(int milliseconds);
 
+    // Empty for a database in memory.
+    std::filesystem::path file() const;
+
     // For facilities of the engine that have no function of ours.
     sqlite3* handle() const { return m_handle.get(); }
 

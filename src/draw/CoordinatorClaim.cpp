@@ -8,9 +8,8 @@ static constexpr std::int64_t lease_milliseconds = 300'000;
 
 Result<FileLock> lock_draw_lan_coordinator_file(Connection& connection)
 {
-    auto const* file = sqlite3_db_filename(connection.handle(), "main");
     std::error_code error;
-    auto path = std::filesystem::canonical(file ? file : "", error);
+    auto path = std::filesystem::canonical(connection.file(), error);
     if (error)
         return fail(ErrorCode::storage_unavailable);
     path += ".draw-lan.lock";
@@ -44,6 +43,24 @@ Result<bool> has_draw_lan_claim(ProgramScope const& scope, std::string const& ep
     return TRY(query_one_row(scope.competition.database,
         "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1 AND epoch_id = ?2)",
         { scope.package_digest, epoch_id }, &Row::column_flag));
+}
+
+Result<bool> has_draw_lan_claim(OpenCompetition& competition)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    return TRY(query_one_row(competition.database,
+        "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator WHERE workspace_id = 1 AND package_digest = ?1)", { package_digest }, &Row::column_flag));
+}
+
+Result<> end_draw_lan_claim_of_dead_program(Connection& connection)
+{
+    if (!TRY(query_one_row(connection, "SELECT EXISTS(SELECT 1 FROM local_draw_lan_coordinator)", {}, &Row::column_flag)))
+        return {};
+    auto const lock = lock_draw_lan_coordinator_file(connection);
+    if (!lock)
+        return lock.error() == ErrorCode::draw_lan_busy ? Result<> {} : fail(lock.error());
+    TRY(clear_draw_lan_coordinators(connection));
+    return {};
 }
 
 DatabaseResult<> retire_draw_lan_coordinator_epoch(Connection& connection, std::string const& epoch_id)

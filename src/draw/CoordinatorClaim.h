@@ -17,6 +17,12 @@ Result<FileLock> lock_draw_lan_coordinator_file(Connection&);
 // Puts this run in the place of earlier ones. It lasts for as long as the lock is held: draw_lan_busy while another does.
 Result<FileLock> claim_draw_lan_coordinator(OpenCompetition&, std::string const& epoch_id);
 Result<bool> has_draw_lan_claim(ProgramScope const&, std::string const& epoch_id);
+// Whether any run has it, in this program or in another.
+Result<bool> has_draw_lan_claim(OpenCompetition&);
+
+// A program that was killed leaves its claim behind. Whoever opens the competition does away with it, so that a claim that is there
+// is one of a coordinator that runs.
+Result<> end_draw_lan_claim_of_dead_program(Connection&);
 
 // Ends the claim of this run, if it still has it, or that of any. Whoever coordinates under it can't confirm anything any
 // more.

@@ -109,16 +109,21 @@ Result<DesktopDrawPreview> generate_draw_preview(DesktopRoster const& roster, De
     return DesktopDrawPreview { std::move(proposal), std::move(list), std::move(token) };
 }
 
+bool has_gaps_of(DesktopDrawProposal const& known, DesktopDrawProposal const& proposal)
+{
+    return proposal.min_rider_gap == known.min_rider_gap && proposal.min_horse_gap == known.min_horse_gap;
 }
 
-Result<DesktopDrawPreview> build_draw_preview(DesktopRoster const& roster, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DesktopDrawProposal proposal)
+}
+
+Result<DesktopDrawPreview> build_draw_preview(DesktopRoster const& roster, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DesktopDrawProposal proposal, std::optional<DesktopDrawProposal> const& in_force)
 {
     auto const* program = TRY(check_draw_program(roster, program_id));
     if (proposal.expected_revision != (saved ? saved->revision : 0))
         return fail(ErrorCode::draw_stale);
     // The gaps belong to the draw. Who moves a start by hand keeps them.
-    if (saved && proposal.order
-        && (proposal.min_rider_gap != saved->proposal.min_rider_gap || proposal.min_horse_gap != saved->proposal.min_horse_gap))
+    bool const has_gaps = (saved && has_gaps_of(saved->proposal, proposal)) || (in_force && has_gaps_of(*in_force, proposal));
+    if (proposal.order && (saved || in_force) && !has_gaps)
         return fail(ErrorCode::draw_input_invalid);
     return generate_draw_preview(roster, *program, std::move(proposal));
 }
@@ -131,7 +136,7 @@ Result<DesktopDrawPreview> preview_lan_draw_candidate(DesktopRoster const& roste
     return generate_draw_preview(roster, *program, std::move(proposal));
 }
 
-Result<DesktopSavedDraw> preview_draw_for_save(DesktopRoster const& roster, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DrawSave const& save)
+Result<DesktopSavedDraw> preview_draw_for_save(DesktopRoster const& roster, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DrawSave const& save, std::optional<DesktopDrawProposal> const& in_force)
 {
     auto reason = TRY(normalize_typed_text(save.reason, longest_reason, line_characters, ErrorCode::draw_input_invalid));
     if (saved && saved->token == save.token && saved->proposal == save.proposal && saved->reason == reason)
@@ -140,7 +145,7 @@ Result<DesktopSavedDraw> preview_draw_for_save(DesktopRoster const& roster, std:
     // Without its seed, a drawn order would be drawn anew.
     if (!save.proposal.order && !save.proposal.seed)
         return fail(ErrorCode::draw_stale);
-    auto preview = TRY(save.is_of_another_computer ? preview_lan_draw_candidate(roster, program_id, save.proposal) : build_draw_preview(roster, program_id, saved, save.proposal));
+    auto preview = TRY(save.is_of_another_computer ? preview_lan_draw_candidate(roster, program_id, save.proposal) : build_draw_preview(roster, program_id, saved, save.proposal, in_force));
     if (preview.token != save.token || save.proposal.expected_revision == UINT32_MAX)
         return fail(ErrorCode::draw_stale);
 

@@ -12,8 +12,9 @@
 // everything else that is wrong with a proposal.
 
 // What the secretary sees. The proposal follows the saved draw, which the caller has read with load_desktop_draw; else it is
-// draw_stale.
-Result<DesktopDrawPreview> build_draw_preview(DesktopRoster const&, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DesktopDrawProposal);
+// draw_stale. The order that holds may be another, with the settings that are given too: who moves a start by hand keeps the gaps of
+// either.
+Result<DesktopDrawPreview> build_draw_preview(DesktopRoster const&, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DesktopDrawProposal, std::optional<DesktopDrawProposal> const& in_force = {});
 
 // What another computer proposes: an order or a seed, whatever is saved here. A random order would be another one at the next
 // preview.
@@ -30,4 +31,4 @@ struct DrawSave {
 // The revision that a save is to append, or the saved one itself when the save was sent twice. draw_stale unless the
 // preview is still the same; draw_confirmation_required when there is a start list already, an imported one included, and
 // nobody has confirmed with a reason that it is replaced.
-Result<DesktopSavedDraw> preview_draw_for_save(DesktopRoster const&, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DrawSave const&);
+Result<DesktopSavedDraw> preview_draw_for_save(DesktopRoster const&, std::string_view program_id, std::optional<DesktopSavedDraw> const& saved, DrawSave const&, std::optional<DesktopDrawProposal> const& in_force = {});

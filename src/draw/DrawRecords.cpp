@@ -65,10 +65,25 @@ static constexpr json::Field draw_row_fields[] {
 };
 json::Table const DesktopDrawRow::fields { "DesktopDrawRow", json::closed, draw_row_fields };
 
+static constexpr json::Field confirmed_fields[] {
+    json::field<&DesktopConfirmedDraw::revision>("revision"),
+    json::field<&DesktopConfirmedDraw::list>("list"),
+    json::field<&DesktopConfirmedDraw::settings>("settings"),
+};
+json::Table const DesktopConfirmedDraw::fields { "DesktopConfirmedDraw", json::closed, confirmed_fields };
+
+static constexpr json::Field office_fields[] {
+    json::field<&DesktopOfficeDraw::in_force>("inForce"),
+    json::field<&DesktopOfficeDraw::overrules_saved>("overrulesSaved"),
+    json::field<&DesktopOfficeDraw::has_coordinated>("hasCoordinated"),
+};
+json::Table const DesktopOfficeDraw::fields { "DesktopOfficeDraw", json::closed, office_fields };
+
 static constexpr json::Field program_draw_fields[] {
     json::field<&DesktopProgramDraw::revision>("revision"),
     json::field<&DesktopProgramDraw::rows>("rows"),
     json::field<&DesktopProgramDraw::current>("current"),
     json::field<&DesktopProgramDraw::settings>("settings"),
+    json::field<&DesktopProgramDraw::office>("office").left_out(),
 };
 json::Table const DesktopProgramDraw::fields { "DesktopProgramDraw", json::closed, program_draw_fields };

@@ -105,12 +105,33 @@ struct DesktopDrawRow {
     static json::Table const fields;
 };
 
+// A start order that the coordinator of an office has confirmed for all.
+struct DesktopConfirmedDraw {
+    std::uint32_t revision { 0 }; // of the coordinator
+    DesktopDrawList list;
+    DesktopDrawProposal settings; // of the list
+
+    bool operator==(DesktopConfirmedDraw const&) const = default;
+    static json::Table const fields;
+};
+
+// What an office that shares its start orders means for a program on this computer (coordination/OrderInForce.h).
+struct DesktopOfficeDraw {
+    std::optional<DesktopConfirmedDraw> in_force; // nothing where the saved order is
+    bool overrules_saved { false }; // while another one is saved here
+    bool has_coordinated { false }; // this computer has confirmed orders alone, and follows nobody
+
+    bool operator==(DesktopOfficeDraw const&) const = default;
+    static json::Table const fields;
+};
+
 // A program with its start order.
 struct DesktopProgramDraw {
     std::uint32_t revision { 0 }; // 0 when none is saved
     std::vector<DesktopDrawRow> rows; // the starts, in an order that never changes
     std::optional<DesktopDrawList> current; // the saved list, else the imported one
     std::optional<DesktopDrawProposal> settings; // of the saved list
+    std::optional<DesktopOfficeDraw> office; // nothing where no order was ever confirmed
 
     bool operator==(DesktopProgramDraw const&) const = default;
     static json::Table const fields;

@@ -77,7 +77,7 @@ Result<ManagedWorkspaceOpening> open_managed_workspace(ApplicationState& state, 
     TRY(state.session.stop_background_sessions());
     std::string epoch;
     TRY(state.managed.open(generation, [&]() -> Result<ManagedSession::OpenCopy> {
-        TRY(state.session.open(slot->roster));
+        TRY(state.session.open(slot->roster, state.databases, workspace_database_in(slot->folder)));
         epoch = TRY(claim->commit(slot->folder));
         return ManagedSession::OpenCopy { epoch, slot, slot->access.status };
     }));

@@ -191,5 +191,7 @@ Result<DesktopReportDocument> build_report_model(DesktopRoster const& roster, De
     document.headings = { roster.competition.name, dates, "Закрытый документ секретариата" };
     if (selection.kind == DesktopReportKind::CoordinatorStartList)
         document.headings.push_back(fmt::format("Подтверждено координатором, редакция {}.", programs.front()->draw.revision));
+    if (programs.front()->is_overruled)
+        document.headings.push_back("Не подтверждён координатором");
     return document;
 }

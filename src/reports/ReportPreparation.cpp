@@ -4,7 +4,7 @@
 
 #include "base/Collect.h"
 #include "base/Hex.h"
-#include "coordination/ConfirmedOrders.h"
+#include "coordination/OrderInForce.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
 #include "platform/Sealing.h"
@@ -22,7 +22,7 @@ static Result<> ensure_results_settled(OpenCompetition& competition, std::vector
 {
     auto const marks = TRY(ScoreJournal::open(competition));
     auto const protocols = TRY(read_jumping_log_state(competition));
-    for (auto const& [program, draw, confirmed_as, results] : programs) {
+    for (auto const& [program, draw, confirmed_as, is_overruled, results] : programs) {
         if (results)
             TRY(ensure_results_settled(marks, protocols, *program, results->view));
     }
@@ -32,22 +32,20 @@ static Result<> ensure_results_settled(OpenCompetition& competition, std::vector
 static Result<ReportProgramInputs> gather_inputs(OpenCompetition& competition, DesktopReportKind kind, DesktopRosterProgram const& program)
 {
     ReportProgramInputs inputs { .program = &program };
-    if (kind == DesktopReportKind::CoordinatorStartList) {
-        auto confirmed = TRY(load_confirmed_snapshot(competition, program.id));
-        if (!confirmed)
-            return fail(ErrorCode::report_unavailable);
-        inputs.draw = TRY(load_roster_program(competition.roster, program.id, {}));
-        inputs.draw.revision = confirmed->cursor.revision;
-        inputs.draw.current = std::move(confirmed->list);
-        inputs.confirmed_as = std::move(confirmed->cursor);
+    auto order = read_order_in_force(competition, program.id);
+    if (!order && kind == DesktopReportKind::MasterList && order.error() == ErrorCode::draw_input_invalid)
+        return inputs; // it needs no starts
+    if (!order)
+        return fail(order.error());
+    if (kind == DesktopReportKind::StartList) {
+        inputs.draw = TRY(load_roster_program(competition, program.id));
+        inputs.is_overruled = order->overrules_saved;
         return inputs;
     }
-    auto const saved = TRY(load_desktop_draw(competition, program.id));
-    auto draw = load_roster_program(competition.roster, program.id, saved);
-    if (draw)
-        inputs.draw = std::move(*draw);
-    else if (kind != DesktopReportKind::MasterList) // which needs no starts
-        return fail(draw.error());
+    if (kind == DesktopReportKind::CoordinatorStartList && !order->confirmed_as)
+        return fail(ErrorCode::report_unavailable);
+    inputs.draw = std::move(order->draw);
+    inputs.confirmed_as = std::move(order->confirmed_as);
     if (shows_results(kind))
         inputs.results = TRY(compute_results_overview(competition, program, inputs.draw));
     return inputs;

@@ -11,6 +11,7 @@ struct ReportProgramInputs {
     DesktopRosterProgram const* program;
     DesktopProgramDraw draw;
     std::optional<LanDrawCursor> confirmed_as; // where the order is the coordinator's
+    bool is_overruled { false }; // another one has been confirmed
     std::optional<ResultsOverview> results; // only in documents that show results, and where the program can have any
 };
 

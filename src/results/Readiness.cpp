@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "draw/DrawStore.h"
-#include "draw/ProgramStarts.h"
+#include "coordination/OrderInForce.h"
 #include "results/Results.h"
 
 static constexpr json::Field program_fields[] {
@@ -31,15 +30,17 @@ static Result<DesktopProgramReadiness> compute_program_readiness(OpenCompetition
     if (program.discipline != Discipline::Eventing)
         readiness.timing_ready = false;
 
-    auto const saved = TRY(load_desktop_draw(competition, program.id));
-    auto const draw = load_roster_program(competition.roster, program.id, saved);
-    if (!draw)
+    auto const order = read_order_in_force(competition, program.id);
+    if (!order && order.error() == ErrorCode::draw_input_invalid)
         return readiness; // its entries do not make starts
-    auto const results = TRY(compute_results_overview(competition, program, *draw));
+    if (!order)
+        return fail(order.error());
+    auto const& draw = order->draw;
+    auto const results = TRY(compute_results_overview(competition, program, draw));
     readiness.judging_ready = results.has_value();
-    readiness.has_start_list = draw->current && !draw->current->items.empty() && draw->current->items.size() == draw->rows.size();
+    readiness.has_start_list = draw.current && !draw.current->items.empty() && draw.current->items.size() == draw.rows.size();
     if (program.discipline == Discipline::Dressage)
-        readiness.timing_ready = readiness.has_start_list && std::ranges::all_of(draw->current->items, &std::optional<std::string>::has_value, &DesktopDrawItem::starts_at);
+        readiness.timing_ready = readiness.has_start_list && std::ranges::all_of(draw.current->items, &std::optional<std::string>::has_value, &DesktopDrawItem::starts_at);
     else if (program.discipline == Discipline::ShowJumping)
         readiness.timing_ready = results && results->view.jumping_setup;
     if (results)

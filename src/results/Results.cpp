@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "draw/DrawStore.h"
+#include "coordination/OrderInForce.h"
 #include "results/ResultComputation.h"
 #include "scores/ResultMarks.h"
 
@@ -23,9 +23,9 @@ struct ProgramResultsContext {
 static Result<ProgramResultsContext> load_program_results_context(OpenCompetition& competition, std::string_view program_id)
 {
     auto profile = TRY(resolve_program_results_profile(competition.roster, program_id));
-    auto draw = TRY(load_roster_program(competition, program_id));
+    auto order = TRY(read_order_in_force(competition, program_id));
     auto const scope = TRY(competition.find_program(program_id, ErrorCode::results_input_invalid));
-    return ProgramResultsContext { std::move(profile), std::move(draw), scope };
+    return ProgramResultsContext { std::move(profile), std::move(order.draw), scope };
 }
 
 static Result<DesktopResultsView> read_results_view(ProgramResultsContext const& context)

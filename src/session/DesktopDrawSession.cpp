@@ -1,5 +1,6 @@
 #include "session/DesktopDrawSession.h"
 
+#include "draw/CoordinatorClaim.h"
 #include "jumping/ProtocolJournal.h"
 #include "scores/ScoreJournal.h"
 
@@ -17,12 +18,14 @@ Result<DesktopDrawSession::Hold> DesktopDrawSession::hold()
     return Hold { std::move(lock), *m_open };
 }
 
-Result<> DesktopDrawSession::open(OpenRoster roster)
+Result<> DesktopDrawSession::open(OpenRoster roster, WorkspaceDatabases& databases, std::filesystem::path const& database)
 {
     auto lock = TRY(m_mutex.lock());
     if (m_open && m_open->roster.roster.export_id == roster.roster.export_id && m_open->roster.key == roster.key)
         return {};
     TRY(stop_all());
+    auto connection = TRY(databases.borrow(database));
+    TRY(end_draw_lan_claim_of_dead_program(connection));
     m_open = { std::move(roster) };
     return {};
 }

@@ -64,8 +64,9 @@ public:
     // Waits for whoever holds the session. draw_locked when no roster is open.
     Result<Hold> hold();
 
-    // Replaces the open roster and ends what runs for it. The same roster with the same key stays as it is.
-    Result<> open(OpenRoster);
+    // Replaces the open roster and ends what runs for it, and what a killed program has left running in the database that comes with
+    // the new one. The same roster with the same key stays as it is.
+    Result<> open(OpenRoster, WorkspaceDatabases&, std::filesystem::path const& database);
 
     // Reads the journals, which takes long in a large competition, before the first save needs them. One that comes earlier reads
     // them itself.

@@ -57,7 +57,7 @@ Result<> close_folder(ApplicationCall& call, RequiredWorkspaceEpoch const& epoch
 
 Result<> open_roster(ApplicationCall& call)
 {
-    return call.state.session.open({});
+    return call.state.session.open({}, call.state.databases, workspace_database_in(call.state.data_folder));
 }
 
 Result<std::size_t> use_roster(SessionCall& call, bool throws)

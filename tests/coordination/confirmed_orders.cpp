@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawHistory.h"
 #include "coordination/Office.h"
+#include "coordination/OrderInForce.h"
 #include "database/Query.h"
 
 namespace {

@@ -1,0 +1,79 @@
+#include "coordination/OrderInForce.h"
+
+#include "coordination/DrawReserve.h"
+#include "coordination/FollowedCoordinator.h"
+#include "draw/CoordinatorClaim.h"
+#include "draw/DrawStore.h"
+#include "draw/ProgramStarts.h"
+
+namespace {
+
+// With a reserve, two computers answer for the confirmed orders.
+Result<bool> has_part_in_reserve(OpenCompetition& competition)
+{
+    return TRY(read_draw_lan_failover(competition)) || TRY(has_reserve_copy(competition.database.file()));
+}
+
+// What a computer has confirmed alone binds nobody once its coordinator has ended. The line doesn't tell, since backups carry it.
+Result<bool> binds_afterwards(ProgramScope const& scope, LanDrawCursor const& order)
+{
+    return !TRY(has_confirmed_order(scope, order)) || TRY(read_followed_coordinator(scope.competition));
+}
+
+Result<std::optional<LanDrawSnapshot>> find_confirmed_order(OpenCompetition& competition, std::string_view program_id)
+{
+    auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
+    bool const is_alone = !TRY(has_part_in_reserve(competition));
+    if (is_alone && TRY(has_draw_lan_claim(competition)))
+        return load_own_confirmed_order(scope);
+    auto received = TRY(load_confirmed_snapshot(competition, program_id));
+    if (received && is_alone && !TRY(binds_afterwards(scope, received->cursor)))
+        return std::nullopt;
+    return received;
+}
+
+bool overrules(LanDrawSnapshot const& confirmed, std::optional<DesktopSavedDraw> const& saved)
+{
+    return saved && saved->list.items != confirmed.list.items;
+}
+
+}
+
+Result<OrderInForce> read_order_in_force(OpenCompetition& competition, std::string_view program_id)
+{
+    auto const saved = TRY(load_desktop_draw(competition, program_id));
+    auto confirmed = TRY(find_confirmed_order(competition, program_id));
+    if (!confirmed)
+        return OrderInForce { TRY(load_roster_program(competition.roster, program_id, saved)) };
+    bool const overrules_saved = overrules(*confirmed, saved);
+    DesktopSavedDraw const holds { confirmed->cursor.revision, std::move(confirmed->proposal), std::move(confirmed->list) };
+    auto draw = TRY(load_roster_program(competition.roster, program_id, holds));
+    return OrderInForce { std::move(draw), std::move(confirmed->cursor), overrules_saved };
+}
+
+Result<DesktopProgramDraw> load_program_draw(OpenCompetition& competition, std::string_view program_id)
+{
+    auto const saved = TRY(load_desktop_draw(competition, program_id));
+    auto draw = TRY(load_roster_program(competition.roster, program_id, saved));
+    bool const has_coordinated = TRY(has_confirmed_orders(competition)) && !TRY(has_part_in_reserve(competition)) && !TRY(read_followed_coordinator(competition));
+    auto confirmed = TRY(find_confirmed_order(competition, program_id));
+    if (!confirmed && !has_coordinated)
+        return draw;
+    DesktopOfficeDraw office { .has_coordinated = has_coordinated };
+    if (confirmed) {
+        office.overrules_saved = overrules(*confirmed, saved);
+        office.in_force = { confirmed->cursor.revision, std::move(confirmed->list), std::move(confirmed->proposal) };
+    }
+    draw.office = std::move(office);
+    return draw;
+}
+
+Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition& competition)
+{
+    std::vector<DesktopDrawLanConfirmed> list;
+    for (auto const& program : competition.roster.programs) {
+        if (auto confirmed = TRY(find_confirmed_order(competition, program.id)))
+            list.push_back(to_confirmed_list(std::move(*confirmed)));
+    }
+    return list;
+}
