@@ -197,6 +197,12 @@ export type AccountStatus =
     | { kind: 'connected'; channel: 'production' | 'test'; name: string; secondFactorPassed: boolean; competitions: AccountCompetition[]; }
     | { kind: 'offline'; channel: 'production' | 'test'; };
 
+export type ConfirmedDraw = {
+    revision: number;
+    list: DrawList;
+    settings: DrawProposal;
+};
+
 export type DrawBreak = {
     afterPosition: number;
     durationSeconds: number;
@@ -419,11 +425,18 @@ export type ManagedWorkspaceState =
     | { kind: 'closed'; }
     | { kind: 'active'; epoch: string; access: ManagedAccessStatus; verification: 'confirmed' | 'unavailable'; };
 
+export type OfficeDraw = {
+    inForce: ConfirmedDraw | null;
+    overrulesSaved: boolean;
+    hasCoordinated: boolean;
+};
+
 export type ProgramDraw = {
     revision: number;
     rows: DrawRow[];
     current: DrawList | null;
     settings: DrawProposal | null;
+    office?: OfficeDraw;
 };
 
 export type ProgramReadiness = {
