@@ -1,6 +1,7 @@
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
 #include "commands/ReserveDesk.h"
+#include "coordination/ConfirmedOrders.h"
 #include "lan/LanAddress.h"
 
 // The role of the coordinator of start orders on its way to the reserve and back (reserve/ReserveSteps.h). Every command keeps
@@ -32,23 +33,36 @@ Result<DrawLanFailoverState> prepare_desktop_draw_lan_reserve(SessionCall& call,
     return read_failover_state(desk_of(call));
 }
 
+// From the workspace that this mode needs. What is confirmed there holds on this computer at once, and not only when its page has heard
+// of it.
+Result<DrawLanEndpoint> start_coordinator(ScopedCall& call, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve = {})
+{
+    auto const session = TRY(call.state.session.hold());
+    CompetitionHandle const coordinated { call.state.databases, TRY(locate_coordinated_workspace(call.database_path(), mode)), *session };
+    if (mode == DrawLanMode::Protected && reserve.address == address)
+        return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
+    auto started = TRY(call.state.session.draw_coordinator.start(coordinated, address, mode, reserve));
+    if (mode != DrawLanMode::Relay) {
+        CompetitionHandle const here { call.state.databases, call.database_path(), *session };
+        auto own = TRY(here.open_step());
+        auto workspace = TRY(coordinated.open_step());
+        auto transaction = TRY(Transaction::begin(own.database));
+        TRY(keep_confirmed_orders(own, workspace));
+        TRY(transaction.commit());
+    }
+    return started;
+}
+
 Result<DrawLanEndpoint> start_desktop_draw_lan_relay(ScopedCall& call, std::string const& address)
 {
-    auto const endpoint = TRY(parse_draw_lan_address(address));
-    auto const session = TRY(call.state.session.hold());
-    auto const database = TRY(locate_coordinated_workspace(call.database_path(), DrawLanMode::Relay));
-    return call.state.session.draw_coordinator.start({ call.state.databases, database, *session }, endpoint, DrawLanMode::Relay);
+    return start_coordinator(call, TRY(parse_draw_lan_address(address)), DrawLanMode::Relay);
 }
 
 Result<DrawLanEndpoint> start_desktop_draw_lan_protected(ScopedCall& call, std::string const& address, std::string const& reserve_address, std::string const& reserve_code)
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
-    DrawLanReserveAddress const reserve { TRY(parse_draw_lan_address(reserve_address)), reserve_code };
-    auto const session = TRY(call.state.session.hold());
-    auto const database = TRY(locate_coordinated_workspace(call.database_path(), DrawLanMode::Protected));
-    if (reserve.address == endpoint)
-        return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
-    return call.state.session.draw_coordinator.start({ call.state.databases, database, *session }, endpoint, DrawLanMode::Protected, reserve);
+    auto const reserve = TRY(parse_draw_lan_address(reserve_address));
+    return start_coordinator(call, endpoint, DrawLanMode::Protected, { reserve, reserve_code });
 }
 
 Result<DrawLanEndpoint> promote_desktop_draw_lan_reserve(ScopedCall& call, std::string const& address, bool isolated_confirmed)
@@ -56,9 +70,7 @@ Result<DrawLanEndpoint> promote_desktop_draw_lan_reserve(ScopedCall& call, std::
     auto const endpoint = TRY(parse_draw_lan_address(address));
     if (!isolated_confirmed)
         return fail(WorkspaceError(ErrorCode::draw_confirmation_required, "Подтвердите, что прежний координатор остановлен или отключён от локальной сети."));
-    auto const session = TRY(call.state.session.hold());
-    auto const database = TRY(locate_coordinated_workspace(call.database_path(), DrawLanMode::Promoted));
-    return call.state.session.draw_coordinator.start({ call.state.databases, database, *session }, endpoint, DrawLanMode::Promoted);
+    return start_coordinator(call, endpoint, DrawLanMode::Promoted);
 }
 
 Result<SavedFileLocation> save_desktop_draw_lan_reserve_backup(SessionCall& call)

@@ -141,12 +141,38 @@ Result<> forget_orders_of_other_lines(OpenCompetition& competition, std::optiona
     return {};
 }
 
+static Result<> write_snapshot(ProgramScope const& scope, LanDrawSnapshot const& snapshot)
+{
+    auto const& [line_id, revision, token] = snapshot.cursor;
+    auto const text = json::write(snapshot);
+    if (text.size() > greatest_snapshot_size)
+        return fail(ErrorCode::draw_lan_conflict);
+    auto const sealed = TRY(scope.competition.seal(snapshot_binding(scope.package_digest, scope.program.id, line_id, revision), bytes_of(text)));
+    TRY(execute_statement_with_params(scope.competition.database,
+        "INSERT OR REPLACE INTO local_draw_lan_confirmed (workspace_id, package_digest, program_id, coordinator_id, revision, sealed_snapshot)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
+        { scope.package_digest, scope.program.id, line_id, revision, sealed }));
+    return {};
+}
+
+Result<> keep_confirmed_orders(OpenCompetition& own, OpenCompetition& coordinated)
+{
+    TRY(forget_orders_of_other_lines(own, TRY(read_draw_lan_line(coordinated.database, TRY(coordinated.package_digest())))));
+    for (auto const& program : own.roster.programs) {
+        auto const received = TRY(load_confirmed_snapshot(own, program.id));
+        auto const confirmed = TRY(load_own_confirmed_order(TRY(coordinated.find_program(program.id, ErrorCode::draw_program_invalid))));
+        if (confirmed && (!received || received->cursor.revision < confirmed->cursor.revision))
+            TRY(write_snapshot(TRY(own.find_program(program.id, ErrorCode::draw_program_invalid)), *confirmed));
+    }
+    return {};
+}
+
 Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot const& snapshot, OtherLines other_lines)
 {
     WithoutWaitingForTheDisk const hurry(competition.database); // the coordinator has the order too
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(competition.find_program(snapshot.program_id, ErrorCode::draw_program_invalid));
-    auto const& [line_id, revision, token] = snapshot.cursor;
+    auto const& line_id = snapshot.cursor.coordinator_id;
     if (other_lines == OtherLines::Forget)
         TRY(forget_orders_of_other_lines(competition, line_id));
     else if (TRY(has_orders_of_other_lines(competition, line_id)))
@@ -154,17 +180,9 @@ Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot 
     auto const stored = TRY(load_confirmed_snapshot(competition, scope.program.id));
     if (stored == snapshot)
         return {};
-    if ((stored && stored->cursor.revision >= revision) || !comes_from_roster(competition.roster, snapshot))
+    if ((stored && stored->cursor.revision >= snapshot.cursor.revision) || !comes_from_roster(competition.roster, snapshot))
         return fail(ErrorCode::draw_lan_conflict);
-
-    auto const text = json::write(snapshot);
-    if (text.size() > greatest_snapshot_size)
-        return fail(ErrorCode::draw_lan_conflict);
-    auto const sealed = TRY(competition.seal(snapshot_binding(scope.package_digest, scope.program.id, line_id, revision), bytes_of(text)));
-    TRY(execute_statement_with_params(competition.database,
-        "INSERT OR REPLACE INTO local_draw_lan_confirmed (workspace_id, package_digest, program_id, coordinator_id, revision, sealed_snapshot)"
-        " VALUES (1, ?1, ?2, ?3, ?4, ?5)",
-        { scope.package_digest, scope.program.id, line_id, revision, sealed }));
+    TRY(write_snapshot(scope, snapshot));
     TRY(transaction.commit());
     return {};
 }

@@ -48,6 +48,10 @@ enum class OtherLines {
 // draw_lan_conflict when it is not, when this computer has a later one, or has orders of another line that are to be kept.
 Result<> store_confirmed_snapshot(OpenCompetition&, LanDrawSnapshot const&, OtherLines = OtherLines::Keep);
 
+// For a computer that decides on the orders from now on, or has got the right to: keeps what is confirmed in the workspace from which it
+// does so, in the place of whatever it has from elsewhere. Until then it may have heard of less.
+Result<> keep_confirmed_orders(OpenCompetition& own, OpenCompetition& coordinated);
+
 // Any line is another than none.
 Result<bool> has_orders_of_other_lines(OpenCompetition&, std::optional<std::string> const& line_id);
 Result<> forget_orders_of_other_lines(OpenCompetition&, std::optional<std::string> const& line_id);

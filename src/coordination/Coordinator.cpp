@@ -1,5 +1,7 @@
 #include "coordination/Coordinator.h"
 
+#include <fmt/format.h>
+
 #include "base/Base64Url.h"
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawLeases.h"
@@ -186,12 +188,18 @@ Result<> DrawLanCoordinator::Run::serve(std::stop_token const& stop)
     return retired;
 }
 
-// For another computer, whose own code fits.
+// Whoever asks has reached this computer, so that he is told which one to look at.
 Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest const& request)
 {
     auto response = m_requests_to_reserve->send(m_reserve, request);
+    auto const refuse = [&](char const* what) {
+        auto const address = m_reserve.address.text();
+        return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", address.substr(0, address.find(':')), what)));
+    };
     if (!response && response.error().code == ErrorCode::invalid_transfer_code)
-        return fail(draw_lan_unanswered());
+        return refuse("больше не принимает этот координатор: он принял его роль или был перезапущен.");
+    if (!response && response.error() == draw_lan_unanswered())
+        return refuse("не отвечает. Без него порядок стартов никто не подтвердит.");
     return response;
 }
 

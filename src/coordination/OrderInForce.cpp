@@ -77,3 +77,8 @@ Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompeti
     }
     return list;
 }
+
+Result<bool> is_bound_to_office(OpenCompetition& competition)
+{
+    return TRY(has_draw_lan_claim(competition)) || TRY(has_part_in_reserve(competition)) || !TRY(list_draw_lan_confirmed(competition)).empty();
+}

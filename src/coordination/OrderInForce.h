@@ -21,5 +21,9 @@ Result<OrderInForce> read_order_in_force(OpenCompetition&, std::string_view prog
 // The saved order, with what the office has made of it.
 Result<DesktopProgramDraw> load_program_draw(OpenCompetition&, std::string_view program_id);
 
+// Whether the workspace has a part in the start orders of an office, which it can't leave by itself: its coordinator runs, it has a
+// reserve or is one, or another computer has confirmed an order that is here.
+Result<bool> is_bound_to_office(OpenCompetition&);
+
 // The confirmed orders that hold, of all programs.
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition&);

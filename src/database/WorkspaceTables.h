@@ -11,10 +11,9 @@ struct WorkspaceTable {
         Counts = 1 << 1, // two copies that differ in it do not hold the same
         Fills = 1 << 2, // a workspace with a row of it is not empty, and takes in no backup
         Entered = 1 << 3, // people enter it: an update to a newer roster must have seen its latest state
-        Coordinated = 1 << 4, // with a row of it, start orders are coordinated over the network, and no newer roster can be taken over
-        Role = 1 << 5, // makes this computer the coordinator, and no other may become one by a copy
-        RoleRequest = 1 << 6, // asks to have that role back, which no copy may do
-        Personal = 1 << 7, // who this copy is to other computers, and what it has promised them: one that takes its place begins anew
+        Role = 1 << 4, // makes this computer the coordinator, and no other may become one by a copy
+        RoleRequest = 1 << 5, // asks to have that role back, which no copy may do
+        Personal = 1 << 6, // who this copy is to other computers, and what it has promised them: one that takes its place begins anew
     };
 
     std::string_view name;

@@ -2,6 +2,7 @@
 
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
+#include "coordination/ConfirmedOrders.h"
 #include "draw/CoordinatorClaim.h"
 
 namespace {
@@ -161,9 +162,12 @@ Result<> restore_reserve(ReserveDesk const& desk, ByteView journal)
 
     auto const arrived = TRY(open_journal(desk.own, journal, DesktopBackupKind::Reserve));
     // No newer order may be received meanwhile.
-    auto const nobody_saves = TRY(Transaction::begin(desk.own.database));
+    auto changes = TRY(Transaction::begin(desk.own.database));
     TRY(take_over_with_journal(desk.own, arrived->competition));
-    return install(*arrived, desk.database);
+    TRY(keep_confirmed_orders(desk.own, arrived->competition));
+    TRY(install(*arrived, desk.database));
+    TRY(changes.commit());
+    return {};
 }
 
 Result<std::string> request_role(ReserveDesk const& desk)
@@ -193,9 +197,13 @@ Result<> receive_role(ReserveDesk const& desk, ByteView file)
     auto const copy_lock = TRY(lock_copy(copy));
 
     auto const arrived = TRY(open_journal(desk.own, file, DesktopBackupKind::Return));
-    auto const nobody_saves = TRY(Transaction::begin(desk.own.database));
+    auto changes = TRY(Transaction::begin(desk.own.database));
     TRY(receive_draw_lan_return(desk.own, copy ? &copy->competition : nullptr, arrived->competition));
-    return copy ? Result<> {} : install(*arrived, desk.database);
+    TRY(keep_confirmed_orders(desk.own, arrived->competition));
+    if (!copy)
+        TRY(install(*arrived, desk.database));
+    TRY(changes.commit());
+    return {};
 }
 
 Result<SavedFileLocation> save_rearm(ReserveDesk const& desk)

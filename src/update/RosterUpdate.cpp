@@ -9,6 +9,7 @@
 #include "base/Hex.h"
 #include "base/Text.h"
 #include "base/Time.h"
+#include "coordination/OrderInForce.h"
 #include "database/WorkspaceTables.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
@@ -219,7 +220,7 @@ private:
 
     Result<> look_at_workspace()
     {
-        if (TRY(has_rows_with(m_competition.database, WorkspaceTable::Coordinated)))
+        if (TRY(is_bound_to_office(m_competition)))
             block(Kind::LanDraw);
         auto const marks = TRY(ScoreJournal::open(m_competition));
         auto const protocols = TRY(read_jumping_log_state(m_competition));

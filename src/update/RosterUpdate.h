@@ -21,7 +21,7 @@ enum class DesktopRosterUpdateBlockerKind : std::uint8_t {
     ImportedStarts, // the start order came with the open roster alone
     PendingScores, // marks of several computers differ
     PendingJumping,
-    LanDraw, // the start orders are coordinated over the network
+    LanDraw, // the start orders are shared with other computers
     NoAdditions,
 };
 

@@ -24,6 +24,13 @@ std::string role_of(TestClient& page)
     return describe(page.call<DrawLanFailoverState>("get_desktop_draw_lan_failover_state"));
 }
 
+// The number of the confirmed order that holds on this computer.
+std::uint32_t order_at(TestClient& page)
+{
+    auto const draw = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } });
+    return draw.office && draw.office->in_force ? draw.office->in_force->revision : 0;
+}
+
 // What the operator carries to the other computer.
 Bytes read_saved_file(SavedFileLocation const& file)
 {
@@ -105,7 +112,8 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         // The primary still runs, but nobody hears it any more.
         auto const promoted = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
         EXPECT_EQ(role_of(reserve), "promoted");
-        EXPECT_EQ(station.refusal("poll_desktop_draw_lan_confirmed", at(front)), "draw_unavailable");
+        EXPECT_EQ(order_at(reserve), orders);
+        EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(front)), "Резервный компьютер 10.0.0.2 больше не принимает этот координатор: он принял его роль или был перезапущен.");
         EXPECT_EQ(secretary.confirm(promoted, 'c'), ++orders);
         if (turn == 1) {
             for (auto* page : { &primary, &reserve })
@@ -131,6 +139,7 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         EXPECT_EQ(message_of(reserve, "promote_desktop_draw_lan_reserve", confirmed(reserve_address)), "Запись на прежнем резерве завершена. Передайте файл основному координатору.");
         for (int time = 0; time < 2; ++time)
             EXPECT_EQ(describe(primary.call<DrawLanFailoverState>("receive_desktop_draw_lan_return", {}, {}, journal)), "promoted protected returned");
+        EXPECT_EQ(order_at(primary), orders);
 
         EXPECT_EQ(secretary.confirm(primary.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(main_address)), 'd'), ++orders);
         primary.call("stop_desktop_draw_lan");

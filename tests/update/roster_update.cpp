@@ -2,6 +2,8 @@
 
 #include <functional>
 
+#include "coordination/ConfirmedOrders.h"
+#include "draw/DrawPreview.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
 #include "jumping/ProtocolJournal.h"
@@ -180,7 +182,7 @@ TEST(RosterUpdate, IsOnlyMadeOfWhatWasPreviewed)
     EXPECT_EQ(preview_roster_update(office.competition, package, new_code).error(), ErrorCode::roster_conflict);
 }
 
-// The rows belong to another package, so that only the token and the question for other computers see them.
+// The rows belong to another package, so that only the token sees them.
 TEST(RosterUpdate, LooksAtEveryTable)
 {
     Office office;
@@ -190,17 +192,13 @@ TEST(RosterUpdate, LooksAtEveryTable)
     auto const token = preview_roster_update(office.competition, package, new_code).value().token;
     EXPECT_TRUE(execute_batch(office.database, "PRAGMA foreign_keys = OFF"));
     fill_every_table(office.database, "zeroblob(32)");
-    auto const tables_where = [&](auto const& test) {
-        return list_tables_where(office.database, roster_tables, [&](Connection& database) {
-            OpenCompetition competition { database, office.open };
-            return test(preview_roster_update(competition, package, new_code).value());
-        });
-    };
+    auto const unseen = list_tables_where(office.database, roster_tables, [&](Connection& database) {
+        OpenCompetition competition { database, office.open };
+        return preview_roster_update(competition, package, new_code).value().token == token;
+    });
 
-    EXPECT_THAT(tables_where([](auto const& preview) { return std::ranges::count(preview.blockers, DesktopRosterUpdateBlockerKind::LanDraw, &DesktopRosterUpdateBlocker::kind) == 1; }),
-        testing::ElementsAre("local_draw_lan_confirmed", "local_draw_lan_coordinator", "local_draw_lan_failover"));
     // What people enter after the preview must not be lost.
-    EXPECT_THAT(tables_where([&](auto const& preview) { return preview.token == token; }),
+    EXPECT_THAT(unseen,
         testing::ElementsAre("local_draw_lan_confirmed", "local_draw_lan_coordinator", "local_draw_lan_failover", "local_draw_lan_lease", "local_draw_lan_line",
             "local_draw_lan_rearm", "local_draw_lan_receipt", "local_draw_lan_return", "local_draw_lan_return_request", "local_jumping_replica",
             "local_managed_draw_web", "local_score_replica"));
@@ -303,4 +301,47 @@ TEST(RosterUpdate, WaitsUntilTheComputersOfTheOfficeAgree)
     EXPECT_TRUE(execute_batch(office.database, "INSERT INTO local_draw_lan_line SELECT 1, package_digest, printf('%036d', 1) FROM local_roster_import;"
                                                "INSERT INTO local_draw_lan_coordinator SELECT 1, package_digest, printf('%036d', 2) FROM local_roster_import"));
     EXPECT_THAT(office.blockers(incoming), testing::ElementsAre("lan_draw", "pending_scores of " + walk.id, "pending_jumping of " + office.open.roster.programs[1].id));
+}
+
+TEST(RosterUpdate, WaitsForWhoeverSharesTheStartOrders)
+{
+    std::string const line = "00000000-0000-4000-8000-000000000001";
+    std::string const other_line = "00000000-0000-4000-8000-000000000002";
+    auto const run = [](Office& office, std::string const& statement) { EXPECT_TRUE(execute_batch(office.database, statement)); };
+    auto const confirm = [&](Office& office, std::string const& coordinator) {
+        auto const program = sketched_id("Шаг");
+        auto const preview = build_draw_preview(office.open.roster, program, {}, { .schedule = DesktopDrawSchedule { "09:00", 300, {} }, .seed = std::string(64, 'a') }).value();
+        auto const draw = preview_draw_for_save(office.open.roster, program, {}, { preview.proposal, preview.token }).value();
+        EXPECT_TRUE(save_desktop_draw_revision(office.competition, program, draw));
+        EXPECT_TRUE(store_confirmed_snapshot(office.competition, { program, { coordinator, 1, draw.token }, draw.proposal, draw.list }));
+    };
+    auto const coordinate = [&](Office& office) {
+        run(office, "INSERT INTO local_draw_lan_line SELECT 1, package_digest, '" + line + "' FROM local_roster_import");
+        confirm(office, line);
+        run(office, "INSERT INTO local_draw_lan_receipt SELECT 1, package_digest, program_id, printf('%036d', 3), randomblob(32), randomblob(32), 1 FROM local_draw_revision");
+    };
+    struct Case {
+        char const* what;
+        std::function<void(Office&)> has;
+        bool waits;
+    };
+    Case const cases[] {
+        { "an order from another coordinator", [&](Office& office) { confirm(office, other_line); }, true },
+        { "one that it has confirmed alone", coordinate, false },
+        { "that, and the coordinator runs", [&](Office& office) {
+             coordinate(office);
+             run(office, "INSERT INTO local_draw_lan_coordinator SELECT 1, package_digest, printf('%036d', 2) FROM local_roster_import");
+         },
+            true },
+        { "that, and a reserve", [&](Office& office) {
+             coordinate(office);
+             run(office, "INSERT INTO local_draw_lan_failover SELECT 1, package_digest, 'proxied', coordinator_id, printf('%036d', 4), hex(randomblob(32)) FROM local_draw_lan_line");
+         },
+            true },
+    };
+    for (auto const& [what, has, waits] : cases) {
+        Office office;
+        has(office);
+        EXPECT_EQ(office.blockers(newer(office.open.roster)), waits ? std::vector<std::string> { "lan_draw" } : std::vector<std::string> {}) << what;
+    }
 }
