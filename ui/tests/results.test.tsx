@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
+import { OfficeProvider } from '../src/coordination/Office';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
@@ -90,14 +91,16 @@ function startResults(view: ResultsView) {
 function Editor({ id, ...more }: { id: string } & Partial<EditorProps>) {
     return (
         <WorkspaceInvokerProvider epoch="now">
-            <ResultsEditor
-                mode="local"
-                roster={roster}
-                program={roster.programs.find((program) => program.id === id)!}
-                visible
-                onOpen={() => {}}
-                {...more}
-            />
+            <OfficeProvider roster={roster} role={null} watched={false}>
+                <ResultsEditor
+                    mode="local"
+                    roster={roster}
+                    program={roster.programs.find((program) => program.id === id)!}
+                    visible
+                    onOpen={() => {}}
+                    {...more}
+                />
+            </OfficeProvider>
         </WorkspaceInvokerProvider>
     );
 }
@@ -617,16 +620,32 @@ test('a protocol typed under old norms is saved after a look at the new ones', a
     expect(saved[1]).toMatchObject({ expectedSetupRevision: 2, input: { phases: [{ elapsed: '44.100' }, {}] } });
 });
 
-test('the order of the starts is that which was saved in another section meanwhile', async () => {
+test('another start order moves no pair under the hands of the operator, but when he comes back or asks for it', async () => {
     const { stored } = startResults(dressage);
     const { rerender } = render(<Editor id="dressage" />);
+    const pairs = () =>
+        screen.getAllByRole('row').flatMap((row) => /\d.*(Орлов|Семёнова)/.exec(row.textContent!) ?? []);
+    const changeOrder = () => {
+        stored.rows.reverse();
+        stored.rows.forEach((row, i) => (row.position = i + 1));
+    };
     await press('Орлов Пётр · Буран');
     await user.keyboard('7');
+    const before = pairs();
+    changeOrder();
+    await press('Сохранить черновик');
+    await screen.findByText('Порядок стартов изменился. Ниже — прежний порядок.');
+    expect(pairs()).toEqual(before);
+    await press('Показать новый порядок');
+    await waitFor(() => expect(pairs()).not.toEqual(before));
+
+    await user.type(field('Оценка H, 2 · Шаг'), '6');
     rerender(<Editor id="dressage" visible={false} />);
-    stored.rows[0]!.startNumber = '14';
+    changeOrder();
     rerender(<Editor id="dressage" />);
-    await screen.findByRole('cell', { name: '14' });
-    expect(field('Оценка H, 1 · Шаг').value).toBe('7');
+    await waitFor(() => expect(pairs()).toEqual(before));
+    expect(field('Оценка H, 2 · Шаг').value).toBe('6');
+    expect(screen.queryByRole('button', { name: 'Показать новый порядок' })).toBeNull();
 });
 
 test('places are shown as the program gives them, and a competition that is handed over is only read', async () => {

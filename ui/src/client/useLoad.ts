@@ -40,7 +40,10 @@ export function useLoad<T>(read: () => Promise<T>, fallback: string): Loaded<T> 
 
     return {
         ...state,
-        reload: useCallback(() => setReloads((count) => count + 1), []),
+        reload: useCallback(() => {
+            setState((state) => ({ ...state, loading: true }));
+            setReloads((count) => count + 1);
+        }, []),
         replace: useCallback((value: T) => {
             latest.current++;
             setState({ value, loading: false, failure: null });

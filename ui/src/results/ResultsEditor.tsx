@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
-import { useLoad, useReloadWhenShown } from '../client/useLoad';
+import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
@@ -13,6 +13,7 @@ import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
 import { findGap, listFields } from './protocolFields';
+import { useShownOrder } from './useShownOrder';
 import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
@@ -25,7 +26,8 @@ export function ResultsEditor(props: EditorProps) {
     const load = useCallback(() => invoke('get_desktop_results', { programId }), [invoke, programId]);
     const read = useCallback(() => load(), [load, cloudScoreRevision]);
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
-    const { value: state, failure } = results;
+    const { failure } = results;
+    const { state, hasNewer, showNewest } = useShownOrder(programId, results, visible);
     const [selected, setSelected] = useState<string>();
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
@@ -104,8 +106,6 @@ export function ResultsEditor(props: EditorProps) {
 
     const refresh = async () => results.replace(await load());
 
-    useReloadWhenShown(visible, results.reload); // the order of the starts may be another one
-
     // The chosen pair is what the operator works on: its form comes to the top of the window.
     useEffect(() => {
         if (selected) document.getElementById(`protocol-${selected}`)?.scrollIntoView();
@@ -135,7 +135,7 @@ export function ResultsEditor(props: EditorProps) {
                 const latest = rows.find(({ performanceId }) => performanceId === row.performanceId);
                 return { current: latest?.current ?? null, setup: jumpingSetup };
             }}
-            acceptSetup={(jumpingSetup) => results.replace({ ...state!, jumpingSetup })}
+            acceptSetup={(jumpingSetup) => results.replace({ ...results.value!, jumpingSetup })}
             refresh={refresh}
             onReview={() =>
                 isJumping
@@ -191,6 +191,16 @@ export function ResultsEditor(props: EditorProps) {
                                 onResults={results.replace}
                             />
                         </Busy>
+                    )}
+                    {hasNewer && (
+                        <div className="card draw-controls">
+                            <p role="status">Порядок стартов изменился. Ниже — прежний порядок.</p>
+                            <div className="draw-actions">
+                                <button type="button" className="button-secondary" disabled={busy} onClick={showNewest}>
+                                    Показать новый порядок
+                                </button>
+                            </div>
+                        </div>
                     )}
                     <PerformanceTable
                         state={state}

@@ -30,6 +30,15 @@ const blockerTexts: Record<RosterUpdateBlocker['kind'], string> = {
     no_additions: 'В выгрузке нет новых заявок или зачётов для переноса.',
 };
 
+// The office can do away with these, or the export has nothing that it needs.
+const passing = new Set<RosterUpdateBlocker['kind']>([
+    'older_export',
+    'imported_starts',
+    'pending_scores',
+    'pending_jumping',
+    'no_additions',
+]);
+
 interface Props extends Pick<PageProps, 'onClose' | 'onManagedUpdated'> {
     isManaged: boolean; // a copy on loan gets its newer roster from the site; a file is only compared with it
 }
@@ -113,6 +122,22 @@ export function RosterUpdatePanel(props: Props) {
                             <li key={kind}>{blockerTexts[kind]}</li>
                         ))}
                     </ul>
+                    {blockers.has('lan_draw') && (
+                        <p>
+                            Если старты для остальных подтверждает только этот компьютер, остановите координатор в
+                            разделе «Старты» и сравните выгрузки ещё раз.
+                        </p>
+                    )}
+                    {[...blockers].some((kind) => !passing.has(kind)) && (
+                        <>
+                            <p>Соревнование можно продолжить с прежним составом: всё введённое остаётся на месте.</p>
+                            <p>
+                                Или начните с новым составом на компьютере, где этого соревнования ещё нет. Там не будет
+                                ни стартов, ни результатов, и с прежним составом он ничем не обменивается. Поэтому на
+                                новый состав переходят либо все компьютеры, либо ни один.
+                            </p>
+                        </>
+                    )}
                 </section>
             );
         }
