@@ -1,6 +1,8 @@
 // What the page asks the program again and again, while the user does something else. The program closes no competition
 // while it answers a question about it.
 
+import { useCallback, useRef, useState, type SetStateAction } from 'react';
+
 const questions = new Set<Promise<unknown>>();
 let paused = false;
 
@@ -27,4 +29,18 @@ export async function withoutNews(step: () => Promise<unknown>) {
     } finally {
         paused = false;
     }
+}
+
+// State that follows the answers. React keeps every update until the component renders, also one that changes nothing, and so a
+// page that nobody touches would grow for days. Of an answer without news it doesn't hear.
+export function useNews<T>(initial: T): [T, (next: SetStateAction<T>) => void] {
+    const [state, setState] = useState(initial);
+    const latest = useRef(state);
+    const hear = useCallback((next: SetStateAction<T>) => {
+        const value = next instanceof Function ? next(latest.current) : next;
+        if (Object.is(value, latest.current)) return;
+        latest.current = value;
+        setState(value);
+    }, []);
+    return [state, hear];
 }

@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { askForNews, mayAskForNews } from './news';
+import { useCallback, useEffect, useRef } from 'react';
+import { askForNews, mayAskForNews, useNews } from './news';
 
 export interface Watched<T> {
     value: T | undefined; // the last that is known
@@ -14,7 +14,7 @@ export interface Watched<T> {
 export function useWatch<T>(read: () => Promise<T>, pause: number, enabled: boolean): Watched<T> {
     const latest = useRef(0);
     const changing = useRef(false);
-    const [state, setState] = useState<Pick<Watched<T>, 'value' | 'failed'>>({ value: undefined, failed: false });
+    const [state, setState] = useNews<Pick<Watched<T>, 'value' | 'failed'>>({ value: undefined, failed: false });
 
     const ask = useCallback(async () => {
         const question = ++latest.current;

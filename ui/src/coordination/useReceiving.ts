@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { asksToReplaceOrders, readErrorCode, readErrorMessage } from '../client/errors';
-import { askForNews, mayAskForNews } from '../client/news';
+import { askForNews, mayAskForNews, useNews } from '../client/news';
 import { askPatiently } from '../client/patience';
 import type { DrawLanConfirmed, Roster } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
@@ -45,13 +45,13 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
     const commands = role?.commands;
     const mayAsk = own !== null || role?.mayFollow === true;
     const programIds = useMemo(() => programs.filter(hasRules).map(({ id }) => id), [programs]);
-    const [confirmed, setConfirmed] = useState<Receiving['confirmed']>(new Map());
-    const [cacheFailed, setCacheFailed] = useState(false);
+    const [confirmed, setConfirmed] = useNews<Receiving['confirmed']>(new Map());
+    const [cacheFailed, setCacheFailed] = useNews(false);
     const [connection, setConnection] = useState<Coordinator | null>(null);
-    const [status, setStatus] = useState<ReceivingStatus>('off');
-    const [refusal, setRefusal] = useState<string | null>(null);
+    const [status, setStatus] = useNews<ReceivingStatus>('off');
+    const [refusal, setRefusal] = useNews<string | null>(null);
     const [round, setRound] = useState(0);
-    const [opposed, setOpposed] = useState<string | null>(null); // the program whose order those of another coordinator keep out
+    const [opposed, setOpposed] = useNews<string | null>(null); // the program whose order those of another coordinator keep out
     const replaced = useRef<string | null>(null); // the same, once they may go
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
     const { address, code } = own ?? connection ?? {};

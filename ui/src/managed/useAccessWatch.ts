@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 import { readErrorCode } from '../client/errors';
 import { watchRefusals, withWorkspaceEpoch } from '../client/invoke';
-import { askForNews, mayAskForNews } from '../client/news';
+import { askForNews, mayAskForNews, useNews } from '../client/news';
 import type { ManagedAccessStatus, ManagedWorkspaceState } from '../client/records';
 
 interface Watched {
@@ -24,9 +24,9 @@ export function useAccessWatch(workspace: Watched | null, isAccountChanging: boo
     const access = workspace?.access;
     const epoch = access && workspace.epoch;
     const expiresAt = access?.mode === 'working' ? access.expiresAt * 1000 : Infinity;
-    const [expired, setExpired] = useState<string>(); // the opening whose access is over
-    const [unconfirmed, setUnconfirmed] = useState<string>(); // the opening that may now belong to another user
-    const [unverified, setUnverified] = useState(false); // the site could not be asked
+    const [expired, setExpired] = useNews<string | undefined>(undefined); // the opening whose access is over
+    const [unconfirmed, setUnconfirmed] = useNews<string | undefined>(undefined); // the opening that may now belong to another user
+    const [unverified, setUnverified] = useNews(false); // the site could not be asked
     const concealed = epoch !== undefined && (isAccountChanging || expired === epoch || unconfirmed === epoch);
 
     const latest = useRef({ epoch, expiresAt, isAccountChanging, unconfirmed, onState });
