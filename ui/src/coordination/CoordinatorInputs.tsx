@@ -1,14 +1,14 @@
 import type { Ref } from 'react';
 import { isAccessCode } from '../base/codes';
 import { useBusy } from '../client/busy';
+import type { DrawLanAccess } from '../client/records';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
-import type { Coordinator } from './useReceiving';
 
 interface Props {
     labels: { address: string; code: string };
-    typed: Coordinator;
-    onType: (typed: Coordinator) => void;
+    typed: DrawLanAccess;
+    onType: (typed: DrawLanAccess) => void;
     codeIsKnown?: boolean; // and goes on to hold when none is typed
     addressRef?: Ref<HTMLInputElement>;
 }
@@ -42,7 +42,7 @@ export const CoordinatorInputs = ({ labels, typed, onType, codeIsKnown, addressR
     </>
 );
 
-export const trimCoordinator = ({ address, code }: Coordinator) => ({ address: address.trim(), code: code.trim() });
+export const trimCoordinator = ({ address, code }: DrawLanAccess) => ({ address: address.trim(), code: code.trim() });
 
 // Whether it can be asked at all.
-export const isComplete = ({ address, code }: Coordinator) => address !== '' && isAccessCode(code);
+export const isComplete = ({ address, code }: DrawLanAccess) => address !== '' && isAccessCode(code);

@@ -1,17 +1,17 @@
 import { useEffect, useState } from 'react';
+import type { DrawLanAccess } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
-import type { Coordinator } from './useReceiving';
 
 // Keeps the connection to the coordinator for the next time that the competition is opened, once it has proven right: its code is
 // long, and typed once. Hears of the one that was kept.
 export function useKeptConnection(
     enabled: boolean,
-    connection: Coordinator | null,
+    connection: DrawLanAccess | null,
     isProven: boolean,
-    onFound: (kept: Coordinator) => void,
+    onFound: (kept: DrawLanAccess) => void,
 ) {
     const invoke = useWorkspaceInvoker();
-    const [kept, setKept] = useState<Coordinator | null>(); // undefined until it is known
+    const [kept, setKept] = useState<DrawLanAccess | null>(); // undefined until it is known
 
     useEffect(() => {
         if (!enabled) return;

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { codedError, readErrorCode, readErrorMessage } from '../client/errors';
 import { askPatiently } from '../client/patience';
-import type { LanDrawResponse } from '../client/records';
+import type { DrawLanAccess, LanDrawResponse } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
-import type { Coordinator } from './useReceiving';
 import { useOffice } from './Office';
 import type { Coordination } from './useCoordination';
 
@@ -13,7 +12,7 @@ export interface Review {
     deadline: number; // by the page's own clock
 }
 
-const nowhere: Coordinator = { address: '', code: '' };
+const nowhere: DrawLanAccess = { address: '', code: '' };
 
 // With these the coordinator has not taken the order, nor will it when the same is sent again.
 const refusals = new Set([

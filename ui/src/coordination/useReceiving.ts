@@ -2,17 +2,11 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { asksToReplaceOrders, readErrorCode, readErrorMessage } from '../client/errors';
 import { askForNews, mayAskForNews, useNews } from '../client/news';
 import { askPatiently } from '../client/patience';
-import type { DrawLanConfirmed, Roster } from '../client/records';
+import type { DrawLanAccess, DrawLanConfirmed, Roster } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { hasRules } from '../competition/programs';
 import { useKeptConnection } from './useKeptConnection';
 import type { OfficeRole } from './useOfficeRole';
-
-// How another computer of the office is reached.
-export interface Coordinator {
-    address: string;
-    code: string;
-}
 
 export type ReceivingStatus = 'off' | 'connecting' | 'online' | 'waiting' | 'refused' | 'conflict' | 'denied';
 
@@ -23,8 +17,8 @@ export interface Receiving {
     refusal: string | null; // why no waiting will help
     replaceOrders: (() => void) | null; // those of another coordinator are in the way, and a person may let them go
     cacheFailed: boolean; // what was received earlier could not be read
-    connection: Coordinator | null; // to another computer, as a person typed it
-    connect: (coordinator: Coordinator) => void;
+    connection: DrawLanAccess | null; // to another computer, as a person typed it
+    connect: (coordinator: DrawLanAccess) => void;
     stop: () => void;
     askNow: () => void; // there may be news
     forgetConfirmed: () => void; // the program has
@@ -40,14 +34,14 @@ const refusals = new Set(['invalid_transfer_code', 'draw_input_invalid']);
 
 // Keeps the start lists that the coordinator has confirmed, and asks it for newer ones, whatever is shown of the competition.
 // Without the coordinator the last ones stay. The one on this computer goes before any other.
-export function useReceiving({ programs }: Roster, role: OfficeRole | null, own: Coordinator | null): Receiving {
+export function useReceiving({ programs }: Roster, role: OfficeRole | null, own: DrawLanAccess | null): Receiving {
     const invoke = useWorkspaceInvoker();
     const commands = role?.commands;
     const mayAsk = own !== null || role?.mayFollow === true;
     const programIds = useMemo(() => programs.filter(hasRules).map(({ id }) => id), [programs]);
     const [confirmed, setConfirmed] = useNews<Receiving['confirmed']>(new Map());
     const [cacheFailed, setCacheFailed] = useNews(false);
-    const [connection, setConnection] = useState<Coordinator | null>(null);
+    const [connection, setConnection] = useState<DrawLanAccess | null>(null);
     const [status, setStatus] = useNews<ReceivingStatus>('off');
     const [refusal, setRefusal] = useNews<string | null>(null);
     const [round, setRound] = useState(0);
@@ -151,7 +145,7 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
     const askNow = useCallback(() => setRound((round) => round + 1), []);
 
     const connect = useCallback(
-        ({ address, code }: Coordinator) => {
+        ({ address, code }: DrawLanAccess) => {
             setStatus('connecting');
             setConnection({ address, code });
             askNow();

@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { readFileBytes } from '../base/files';
-import type { SavedFileLocation } from '../client/records';
+import type { DrawLanAccess, SavedFileLocation } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { Roles } from '../coordination/Office';
 import type { Coordination } from '../coordination/useCoordination';
-import type { Coordinator } from '../coordination/useReceiving';
 
 interface Surroundings {
     address: string; // of this computer, as far as it is known
@@ -61,7 +60,7 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
                 await invoke('start_desktop_draw_lan_relay', { address });
             }),
 
-        startProtected: (reserve: Coordinator) =>
+        startProtected: (reserve: DrawLanAccess) =>
             move(
                 ['Подключаем основной компьютер к резерву…', 'Не удалось подключить основной компьютер к резерву.'],
                 async () => {
