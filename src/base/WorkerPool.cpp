@@ -2,18 +2,17 @@
 
 #include <malloc.h>
 
-#include <chrono>
 #include <system_error>
-#include <utility>
 
 namespace {
 
 constexpr std::size_t most_threads = 512;
 
 // The allocator keeps for itself what tasks have used, and more with every heap. After twenty heavy tasks at once that can be
-// gigabytes. A few heaps are enough for all threads, and what lies idle in them is given back after a while without work.
+// gigabytes. A few heaps are enough for all threads, and what lies idle in them is given back soon after a task, also when others
+// follow: there may always be some, and where little is idle, giving it back takes far less than a millisecond.
 constexpr int most_heaps = 4;
-constexpr auto quiet_time = std::chrono::seconds(3);
+constexpr auto tidying_pause = std::chrono::seconds(3);
 
 }
 
@@ -28,7 +27,6 @@ void WorkerPool::run(std::function<void()> task)
     {
         std::lock_guard lock(m_mutex);
         m_waiting_tasks.push_back(std::move(task));
-        ++m_tasks;
         ++m_unfinished_tasks;
         if (m_waiting_tasks.size() > m_idle_threads && m_threads.size() < most_threads) {
             try {
@@ -59,16 +57,16 @@ void WorkerPool::work()
     auto const has_work = [this] { return !m_waiting_tasks.empty() || m_finished; };
     while (true) {
         ++m_idle_threads;
-        auto const tasks = m_tasks;
-        bool const is_quiet = m_unfinished_tasks == 0 && !m_work_arrived.wait_for(lock, quiet_time, has_work) && m_tasks == tasks;
-        if (is_quiet && std::exchange(m_tidied_tasks, tasks) != tasks) {
+        while (!m_work_arrived.wait_until(lock, Clock::time_point(m_tidy_at), has_work)) {
+            if (Clock::now() < m_tidy_at)
+                continue; // another thread was faster
+            m_tidy_at = never;
             --m_idle_threads;
             lock.unlock();
             malloc_trim(0);
             lock.lock();
             ++m_idle_threads;
         }
-        m_work_arrived.wait(lock, has_work);
         --m_idle_threads;
         if (m_waiting_tasks.empty())
             return;
@@ -78,6 +76,8 @@ void WorkerPool::work()
         task();
         task = {};
         lock.lock();
+        if (m_tidy_at == never)
+            m_tidy_at = Clock::now() + tidying_pause;
         if (--m_unfinished_tasks == 0)
             m_work_done.notify_all();
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -21,6 +22,9 @@ public:
     void finish();
 
 private:
+    using Clock = std::chrono::steady_clock;
+    static constexpr auto never = Clock::time_point::max();
+
     void work();
 
     std::mutex m_mutex;
@@ -29,8 +33,7 @@ private:
     std::deque<std::function<void()>> m_waiting_tasks;
     std::vector<std::thread> m_threads;
     std::size_t m_idle_threads { 0 };
-    std::size_t m_tasks { 0 }; // ever
-    std::size_t m_tidied_tasks { 0 }; // so many had been there when one of the threads last gave memory back
     std::size_t m_unfinished_tasks { 0 };
+    Clock::time_point m_tidy_at { never }; // when a thread without work gives memory back
     bool m_finished { false };
 };

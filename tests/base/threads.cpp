@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <malloc.h>
+
 #include <atomic>
 #include <latch>
 
@@ -42,6 +44,23 @@ TEST(WorkerPool, BlockedTasksDoNotHoldUpOthersAndFinishWaitsForAll)
     }
     pool.finish();
     EXPECT_EQ(ended, 20);
+}
+
+// Stands in for that of the system, which has nothing to give back where sanitizers allocate.
+static std::atomic<int> times_memory_was_given_back { 0 };
+int malloc_trim(std::size_t) noexcept
+{
+    return ++times_memory_was_given_back;
+}
+
+TEST(WorkerPool, GivesMemoryBackThoughTheNextTaskAlwaysComesSoon)
+{
+    WorkerPool pool;
+    for (int i = 0; i < 3000 && times_memory_was_given_back == 0; ++i) {
+        pool.run([] {});
+        std::this_thread::sleep_for(10ms);
+    }
+    EXPECT_GT(times_memory_was_given_back, 0);
 }
 
 TEST(BackgroundJob, StopsInItsSleepAndSaysHowItEnded)
