@@ -84,6 +84,10 @@ test('the computers are joined by address, and every section tells how it goes',
     expect(region('Локальная сеть').getByText('10.0.0.1')).toBeTruthy();
     await waitFor(() => expect(focused()).toBe(stop));
 
+    await press('Результаты');
+    const programs = screen.getByLabelText('Программа результатов');
+    await user.selectOptions(programs, within(programs).getByText(/Маршрут 110 см/));
+    expect(screen.queryByText(/Связь установлена/)).toBeNull(); // its protocols are not exchanged
     await press('Состав');
     const summary = region('Состояние обмена оценками');
     expect(summary.getByRole('status').textContent).toBe('Оценки · Локальная сеть — Связь установлена.');

@@ -129,6 +129,9 @@ export function CompetitionWorkspacePage(props: Props) {
         );
     }
 
+    const programId = shown === 'draw' || shown === 'results' ? choices[shown].current : undefined;
+    const isJumping = roster.programs.some(({ id, discipline }) => id === programId && discipline === 'show_jumping');
+
     const { competition } = roster;
     const current = shown === 'compare' ? 'roster' : shown;
     return (
@@ -174,7 +177,7 @@ export function CompetitionWorkspacePage(props: Props) {
                         <ScoreExchange
                             roster={roster}
                             enabled={isLocal}
-                            summarized={shown !== 'exchange'}
+                            summarized={shown !== 'exchange' && !isJumping}
                             onOpen={() => showWithFocus('exchange')}
                         >
                             {offered.map(

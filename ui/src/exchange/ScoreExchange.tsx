@@ -9,7 +9,7 @@ const ScoreExchanges = createContext<Exchanges | null>(null);
 interface Props {
     roster: Roster;
     enabled: boolean; // the competition may be shared on the network of the office
-    summarized: boolean; // not where the exchange itself is shown
+    summarized: boolean; // not where the exchange itself is shown, nor in a jumping program, which has another one
     onOpen: () => void; // shows it
     children: ReactNode;
 }
