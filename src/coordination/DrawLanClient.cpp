@@ -11,19 +11,9 @@ Bytes32 derive_pairing_key(Bytes32 const& competition_key, PairingCode const& co
     return sha256(join_bytes("trevalon.desktop-draw-lan:pairing:1", competition_key, code));
 }
 
-static std::optional<PairingCode> parse_pairing_code(std::string_view text)
-{
-    auto const bytes = decode_base64url(trim(text));
-    PairingCode code;
-    if (!bytes || bytes->size() != code.size())
-        return {};
-    std::ranges::copy(*bytes, code.begin());
-    return code;
-}
-
 static Result<LanSession, LanError> open_session(DrawLanPartner const& partner, std::stop_token stop)
 {
-    auto const code = parse_pairing_code(partner.code);
+    auto const code = decode_base64url_as<PairingCode>(trim(partner.code));
     if (!code)
         return fail(LanRefusal::unauthenticated);
     auto socket = TRY(Socket::connect(partner.address, connect_limit, std::move(stop)));

@@ -71,7 +71,7 @@ Result<ManagedLanInvite, AccountError> create_lan_invite(Account& account, SlotA
     };
     auto const reply = TRY(send_managed_request(account, grant, { Kind::LanInvite, grant_id }, json::write(body)));
     auto invite = TRY(read_lan_reply<ManagedLanInvite>(reply));
-    if (!decode_transfer_code(invite.code) || invite.expires_at <= grant.issued_at || invite.expires_at > grant.expires_at)
+    if (!decode_base64url_as<Bytes32>(invite.code) || invite.expires_at <= grant.issued_at || invite.expires_at > grant.expires_at)
         return fail(AccountError::InvalidResponse);
     return invite;
 }

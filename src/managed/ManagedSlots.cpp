@@ -1,6 +1,7 @@
 #include "managed/ManagedSlots.h"
 
 #include "backup/BackupImage.h"
+#include "base/Base64Url.h"
 #include "base/Hex.h"
 #include "managed/LanPermits.h"
 #include "platform/Random.h"
@@ -39,7 +40,7 @@ Result<SlotAccess> install_managed_slot(ManagedStorage& storage, Channel channel
     auto const grant = TRY(verify_grant(storage.gates, channel, issued.grant));
     if (peer_permit)
         TRY(verify_lan_permit(storage.gates, grant, *peer_permit, LanRole::Peer));
-    if (!decode_transfer_code(status_key) || to_hex(sha256(bytes_of(issued.package_text))) != grant.package_sha256)
+    if (!decode_base64url_as<Bytes32>(status_key) || to_hex(sha256(bytes_of(issued.package_text))) != grant.package_sha256)
         return fail(refusal);
     auto const open = TRY_OR(open_desktop_roster_package(issued.package_text, decode_transfer_code(issued.transfer_code)), refusal);
     if (open.roster.competition.id != grant.competition_id)
@@ -123,7 +124,7 @@ Result<SlotAccess> install_updated_copy(ManagedStorage const& storage, OpenManag
 {
     auto const& current_grant = open.access.grant;
     auto const grant = TRY(verify_grant(storage.gates, current_grant.channel, updated.grant));
-    if (!is_update(grant, current_grant) || !decode_transfer_code(updated.status_key))
+    if (!is_update(grant, current_grant) || !decode_base64url_as<Bytes32>(updated.status_key))
         return fail(refusal);
     auto const roster = TRY(load_granted_roster(updated.workspace, grant, updated.roster_key));
     if (!is_newer_version(roster.roster.competition.roster_version, open.roster.roster.competition.roster_version))

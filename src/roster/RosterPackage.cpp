@@ -1,7 +1,5 @@
 #include "roster/RosterPackage.h"
 
-#include <algorithm>
-
 #include "base/Base64Url.h"
 #include "platform/Sealing.h"
 #include "roster/RosterCheck.h"
@@ -15,20 +13,9 @@ static constexpr json::Field envelope_fields[] {
 };
 json::Table const RosterEnvelope::fields { "Envelope", json::closed, envelope_fields };
 
-template<std::size_t size>
-static std::optional<std::array<std::uint8_t, size>> decode_exactly(std::string_view text)
-{
-    std::array<std::uint8_t, size> array;
-    auto bytes = decode_base64url(text);
-    if (!bytes || bytes->size() != size)
-        return {};
-    std::ranges::copy(*bytes, array.begin());
-    return array;
-}
-
 std::optional<Bytes32> decode_transfer_code(std::string_view code)
 {
-    return decode_exactly<32>(code);
+    return decode_base64url_as<Bytes32>(code);
 }
 
 std::string encode_transfer_code(Bytes32 const& key)
@@ -39,8 +26,8 @@ std::string encode_transfer_code(Bytes32 const& key)
 // The envelope's parts in the layout of a sealed record.
 static std::optional<Bytes> sealed_record_of(RosterEnvelope const& envelope)
 {
-    auto nonce = decode_exactly<12>(envelope.nonce);
-    auto tag = decode_exactly<16>(envelope.tag);
+    auto nonce = decode_base64url_as<std::array<std::uint8_t, 12>>(envelope.nonce);
+    auto tag = decode_base64url_as<std::array<std::uint8_t, 16>>(envelope.tag);
     auto ciphertext = decode_base64url(envelope.ciphertext);
     if (!nonce || !tag || !ciphertext)
         return {};

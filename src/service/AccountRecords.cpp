@@ -76,7 +76,7 @@ bool LoginChallenge::is_sound() const
 
 bool AccountSession::is_sound() const
 {
-    return Uuid::parse_any_form(id) && is_bearer_token(access_token) && refresh_token.size() == 43 && decode_base64url(refresh_token);
+    return Uuid::parse_any_form(id) && is_bearer_token(access_token) && decode_base64url_as<Bytes32>(refresh_token);
 }
 
 std::string AccountProfile::full_name() const
