@@ -33,6 +33,20 @@ std::string_view trim(std::string_view text)
     return text.substr(start, end - start);
 }
 
+std::string remove_white_space(std::string_view text)
+{
+    auto const* data = reinterpret_cast<std::uint8_t const*>(text.data());
+    std::string left;
+    for (std::size_t position = 0; position < text.size();) {
+        auto const start = position;
+        UChar32 character;
+        U8_NEXT(data, position, text.size(), character);
+        if (character < 0 || !u_isUWhiteSpace(character))
+            left += text.substr(start, position - start);
+    }
+    return left;
+}
+
 std::string to_lower(std::string_view text)
 {
     std::string lower;

@@ -10,6 +10,9 @@
 // The text without the Unicode white space at both ends.
 std::string_view trim(std::string_view);
 
+// The text without any Unicode white space: a code, into which a message may have put lines and blanks.
+std::string remove_white_space(std::string_view);
+
 // Full Unicode lower case, independent of the locale.
 std::string to_lower(std::string_view);
 

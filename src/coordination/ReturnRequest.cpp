@@ -22,13 +22,13 @@ Result<std::string> write_return_code(Bytes32 const& competition_key, ReturnRequ
     return std::string(code_prefix) + encode_base64url(TRY(seal_record(competition_key, bytes_of(binding), bytes_of(text))));
 }
 
-Result<ReturnRequest> open_draw_lan_return_request(Bytes32 const& competition_key, std::string_view code)
+Result<ReturnRequest> open_draw_lan_return_request(Bytes32 const& competition_key, std::string_view copied)
 {
     auto const refusal = draw_lan_conflict("Не удалось открыть запрос. Скопируйте код с основного компьютера, где открыт тот же состав.");
-    code = trim(code);
+    auto const code = remove_white_space(copied);
     if (code.size() > longest_code || !code.starts_with(code_prefix))
         return fail(refusal);
-    auto const sealed = decode_base64url(code.substr(code_prefix.size()));
+    auto const sealed = decode_base64url(std::string_view(code).substr(code_prefix.size()));
     if (!sealed)
         return fail(refusal);
     auto const text = TRY_OR(open_sealed_record(competition_key, bytes_of(binding), *sealed), refusal);

@@ -14,5 +14,5 @@ struct ReturnRequest {
 
 Result<std::string> write_return_code(Bytes32 const& competition_key, ReturnRequest const&);
 
-// draw_lan_conflict for anything but such a code of the same competition; white space around it does not count.
-Result<ReturnRequest> open_draw_lan_return_request(Bytes32 const& competition_key, std::string_view code);
+// draw_lan_conflict for anything but such a code of the same competition; white space in it does not count.
+Result<ReturnRequest> open_draw_lan_return_request(Bytes32 const& competition_key, std::string_view copied);

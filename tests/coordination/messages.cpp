@@ -53,7 +53,7 @@ TEST(ReturnRequest, OpensOnlyAsTheCodeThatWasMade)
     Bytes32 const key { 1 };
     ReturnRequest const request { { 2 }, { "line", "reserve", "seed" }, "0a000000-0000-4000-8000-000000000001" };
     auto const code = write_return_code(key, request).value();
-    EXPECT_EQ(json::write(open_draw_lan_return_request(key, " " + code + "\n").value()), json::write(request));
+    EXPECT_EQ(json::write(open_draw_lan_return_request(key, " " + code.substr(0, 76) + "\r\n" + code.substr(76) + "\n").value()), json::write(request));
 
     auto in_capitals = request;
     in_capitals.request_id[1] = 'A';

@@ -67,7 +67,7 @@ async function failOver(anna, vera) {
     await main.press('Создать запрос возврата');
     const request = await (await anna.page.waitForSelector('textarea[readonly]:focus')).evaluate(({ value }) => value);
     await reserve.find('Запрос возврата с основного компьютера').click();
-    await vera.page.keyboard.sendCharacter(request);
+    await vera.page.keyboard.sendCharacter(request.replace(/.{76}/g, '$&\n')); // a message has broken it into lines
     await reserve.find('Подтверждаю завершение работы резерва в роли координатора').click();
     await reserve.press('Сохранить файл передачи');
     await reserve.shows('Резерв завершил работу координатора.');

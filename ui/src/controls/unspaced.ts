@@ -1,8 +1,7 @@
 import type { ClipboardEvent, KeyboardEvent } from 'react';
 
-// For an input of a given length: what is pasted is cleaned first, since the engine would count blanks around it and cut off
-// its end.
-export const cleanPaste = (clean: (text: string) => string) => (event: ClipboardEvent<HTMLInputElement>) => {
+// For a field of a given length: what is pasted is cleaned first, since the engine would count its blanks and cut off its end.
+export const cleanPaste = (clean: (text: string) => string) => (event: ClipboardEvent<Field>) => {
     const text = event.clipboardData.getData('text');
     if (clean(text) === text) return;
     event.preventDefault();
@@ -14,7 +13,9 @@ export const cleanPaste = (clean: (text: string) => string) => (event: Clipboard
     input.dispatchEvent(new Event('input', { bubbles: true }));
 };
 
-// The properties of an input for a code, which has no blanks however it was copied or read out.
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+// The properties of a field for a code, which has no blanks however it was copied or read out.
 export const unspaced = {
     onPaste: cleanPaste((text) => text.replace(/\s/g, '')),
     onKeyDown: (event: KeyboardEvent) => event.key === ' ' && event.preventDefault(),

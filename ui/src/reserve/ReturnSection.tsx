@@ -1,6 +1,7 @@
 import { useId, useRef, useState } from 'react';
 import { useBusy } from '../client/busy';
 import { intoView, useLaterFocus } from '../controls/focus';
+import { unspaced } from '../controls/unspaced';
 import { FileStep } from './FileStep';
 import { SavedCopy } from './SavedCopy';
 import { StepForm } from './StepForm';
@@ -97,6 +98,7 @@ function Release({ roles, reserve }: StepProps) {
                     required
                     maxLength={1024}
                     spellCheck={false}
+                    {...unspaced}
                     value={request}
                     onChange={(event) => {
                         setRequest(event.target.value);
