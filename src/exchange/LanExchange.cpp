@@ -165,6 +165,7 @@ void Run::show_failure(std::string message, std::stop_token const& stop)
 
 static Result<void, LanError> exchange_in(LanSession session, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
 try {
+    session.allow_for_slow_line(20s);
     auto const own = TRY(handle.in_step(journal.write)).file;
     auto receive = [&](std::string_view label) -> Result<void, LanError> {
         auto const file = TRY(session.read_frame(label, greatest_exchange_file));

@@ -7,6 +7,7 @@
 
 static constexpr std::uint8_t proof = 1;
 static constexpr std::size_t frame_header_size = 4;
+static constexpr std::size_t slowest_line = 64 << 10; // in bytes a second
 
 Result<LanSession, LanError> LanSession::open(Socket socket, LanMode mode, std::string_view hello, Bytes32 const& key, Bytes32 const& binding)
 {
@@ -38,9 +39,21 @@ Result<LanSession, LanError> LanSession::open(Socket socket, LanMode mode, std::
     return session;
 }
 
-void LanSession::set_time_limit(std::chrono::seconds limit)
+void LanSession::set_time_limit(std::chrono::milliseconds limit)
 {
     m_socket.set_deadline(std::chrono::steady_clock::now() + limit);
+}
+
+void LanSession::allow_for_slow_line(std::chrono::milliseconds longest_silence)
+{
+    m_allows_for_slow_line = true;
+    m_socket.set_longest_silence(longest_silence);
+}
+
+void LanSession::allow_for_frame(std::size_t sealed_size)
+{
+    if (m_allows_for_slow_line)
+        m_socket.extend_deadline(std::chrono::milliseconds(1000 * sealed_size / slowest_line));
 }
 
 Result<void, LanError> LanSession::write_proof(std::string_view label)
@@ -74,6 +87,7 @@ Result<void, LanError> LanSession::write_frame(std::string_view label, ByteView 
     if (payload.empty() || payload.size() > most)
         return fail(LanRefusal::malformed);
     auto const sealed = TRY(seal(label, payload));
+    allow_for_frame(sealed.size());
     TRY(m_socket.write(join_bytes(static_cast<std::uint32_t>(sealed.size()), sealed)));
     return {};
 }
@@ -87,6 +101,7 @@ Result<Bytes, LanError> LanSession::read_frame(std::string_view label, std::size
         size = size << 8 | byte;
     if (size <= seal_overhead || size > seal_overhead + most)
         return fail(LanRefusal::malformed);
+    allow_for_frame(size);
     return read_record(label, size);
 }
 

@@ -46,7 +46,11 @@ public:
     static Result<LanSession, LanError> open(Socket, LanMode, std::string_view hello, Bytes32 const& key, Bytes32 const& binding);
 
     // For all that follows together, from now on.
-    void set_time_limit(std::chrono::seconds);
+    void set_time_limit(std::chrono::milliseconds);
+
+    // For frames that a slow line carries for long. Each one adds to the limit what it takes at 64 KiB a second; but the session ends
+    // once nothing has moved for so long, since the partner has vanished then.
+    void allow_for_slow_line(std::chrono::milliseconds longest_silence);
 
     Result<void, LanError> write_proof(std::string_view label);
     Result<void, LanError> read_proof(std::string_view label);
@@ -65,10 +69,12 @@ private:
     {
     }
 
+    void allow_for_frame(std::size_t sealed_size);
     Result<Bytes, LanError> seal(std::string_view label, ByteView record) const;
     Result<Bytes, LanError> read_record(std::string_view label, std::size_t sealed_size);
 
     Socket m_socket;
     Bytes32 m_key;
     Bytes m_transcript;
+    bool m_allows_for_slow_line { false };
 };

@@ -4,11 +4,14 @@
 #include <fcntl.h>
 #include <fmt/format.h>
 #include <ifaddrs.h>
+#include <linux/sockios.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <bit>
 #include <cerrno>
 #include <memory>
@@ -67,6 +70,15 @@ Result<void, SocketError> wait_until_ready(int descriptor, short event, Clock::t
         if (count < 0 && errno != EINTR)
             return fail(SocketError::failed);
     }
+}
+
+// Of what was written, the bytes that the partner's system has not confirmed yet.
+Result<int, SocketError> count_unconfirmed_bytes(int descriptor)
+{
+    int count = 0;
+    if (ioctl(descriptor, SIOCOUTQ, &count) != 0)
+        return fail(error_of_system(errno));
+    return count;
 }
 
 // Also what the system holds back when this is asked of it.
@@ -132,6 +144,7 @@ Socket::Socket(Socket&& other) noexcept
     , m_partner(other.m_partner)
     , m_stop(std::move(other.m_stop))
     , m_deadline(other.m_deadline)
+    , m_longest_silence(other.m_longest_silence)
     , m_holds_back(other.m_holds_back)
 {
 }
@@ -171,11 +184,30 @@ Result<void, SocketError> Socket::move_all(auto bytes, short ready_event, auto m
         else if (count == 0)
             return fail(SocketError::ended);
         else if (errno == EAGAIN)
-            TRY(wait_until_ready(m_descriptor, ready_event, m_deadline, m_stop));
+            TRY(wait_for_partner(ready_event));
         else if (errno != EINTR)
             return fail(error_of_system(errno));
     }
     return {};
+}
+
+// What was written is on a slow line for long, and only then can the partner answer it.
+Result<void, SocketError> Socket::wait_for_partner(short ready_event) const
+{
+    auto on_its_way = TRY(count_unconfirmed_bytes(m_descriptor));
+    auto end_of_silence = Clock::now() + m_longest_silence;
+    while (true) {
+        auto const next_look = std::min({ m_deadline, end_of_silence, Clock::now() + m_longest_silence / 20 });
+        auto const ready = wait_until_ready(m_descriptor, ready_event, next_look, m_stop);
+        if (ready || ready.error() != SocketError::timed_out)
+            return ready;
+        if (auto const left = TRY(count_unconfirmed_bytes(m_descriptor)); left < on_its_way) {
+            on_its_way = left;
+            end_of_silence = Clock::now() + m_longest_silence;
+        }
+        if (Clock::now() >= std::min(m_deadline, end_of_silence))
+            return ready;
+    }
 }
 
 Result<void, SocketError> Socket::write(ByteView bytes)

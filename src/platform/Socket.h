@@ -54,6 +54,11 @@ public:
     // By when everything that follows must have been read and written, however slowly the partner sends. Nothing is
     // before a deadline is set.
     void set_deadline(Deadline deadline) { m_deadline = deadline; }
+    void extend_deadline(std::chrono::milliseconds more) { m_deadline += more; }
+
+    // For how long a read or a write waits while no byte gets here, nor any of those written before to the partner. Where none is set,
+    // only the deadline counts.
+    void set_longest_silence(std::chrono::milliseconds longest) { m_longest_silence = longest; }
 
     // The request to stop that counts from now on, in place of the one that the socket came with.
     void set_stop_token(std::stop_token stop) { m_stop = std::move(stop); }
@@ -76,11 +81,13 @@ private:
 
     // Moves as many of the bytes as it can at once, with the system's function for it, until all have been moved.
     Result<void, SocketError> move_all(auto bytes, short ready_event, auto move_some);
+    Result<void, SocketError> wait_for_partner(short ready_event) const;
 
     int m_descriptor;
     Ipv4Endpoint m_partner;
     std::stop_token m_stop;
     Deadline m_deadline {};
+    Deadline::duration m_longest_silence { Deadline::duration::max() / 2 };
     bool m_holds_back { false }; // the system may have something that it has not sent yet
 };
 

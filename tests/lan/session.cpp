@@ -183,6 +183,59 @@ TEST(LanSession, LosesNoTimeWhereTheHostSpeaksFirst)
     EXPECT_LT(std::chrono::steady_clock::now() - start, 800ms);
 }
 
+// Half a second, and one more for a frame of 64 KiB.
+TEST(LanSession, GivesAFrameItsTimeWhileItMoves)
+{
+    struct {
+        char const* what;
+        std::size_t piece; // comes every 50 ms
+        std::size_t all;
+        char const* end;
+        std::chrono::milliseconds earliest;
+        std::chrono::milliseconds latest;
+    } const cases[] {
+        { "a slow line", 4 << 10, 64 << 10, "ok", 750ms, 1500ms },
+        { "a partner who has vanished", 4 << 10, 8 << 10, "timed out", 500ms, 1400ms },
+        { "a partner who drips", 1, 64 << 10, "timed out", 1500ms, 3s },
+    };
+    ConnectedSockets ends[std::size(cases)];
+    std::vector<std::future<void>> conversations;
+    for (std::size_t i = 0; i < std::size(cases); ++i) {
+        conversations.push_back(std::async([&one = cases[i], &ends = ends[i]] {
+            auto host = std::async([&] {
+                auto session = LanSession::open(std::move(ends.host), LanMode::host, hello, key, roster).value();
+                session.set_time_limit(500ms);
+                session.allow_for_slow_line(500ms);
+                auto const start = std::chrono::steady_clock::now();
+                EXPECT_EQ(describe(session.read_frame("peer-packet", 64 << 10)), one.end) << one.what;
+                auto const duration = std::chrono::steady_clock::now() - start;
+                EXPECT_TRUE(duration >= one.earliest && duration < one.latest) << one.what << duration / 1ms;
+            });
+            ScriptedPartner peer { ends.peer };
+            peer.greet_as_peer();
+            peer.send(peer.seal("peer-proof", Bytes { 1 }));
+            peer.send(join_bytes(std::uint32_t { 64 << 10 }));
+            auto const frame = peer.seal("peer-packet", Bytes((64 << 10) - seal_overhead));
+            for (std::size_t sent = 0; sent < one.all && peer.socket.write(ByteView(frame).subspan(sent, one.piece)); sent += one.piece)
+                std::this_thread::sleep_for(50ms);
+            host.get();
+        }));
+    }
+}
+
+// The system still takes some of what is written to him.
+TEST(LanSession, WaitsForNobodyWhoHasStoppedReading)
+{
+    ConnectedSockets ends;
+    auto host = std::async([&] { return LanSession::open(std::move(ends.host), LanMode::host, hello, key, roster); });
+    auto const silent = LanSession::open(std::move(ends.peer), LanMode::peer, hello, key, roster);
+    auto session = host.get().value();
+    session.allow_for_slow_line(200ms);
+    auto const start = std::chrono::steady_clock::now();
+    EXPECT_EQ(describe(session.write_frame("host-packet", Bytes(16 << 20), 16 << 20)), "timed out");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
 TEST(LanSession, CutsOffWhoDoesNotFinishTheHandshakeInThreeSeconds)
 {
     ConnectedSockets ends;
