@@ -22,9 +22,14 @@ std::string describe(LanError const& error)
     if (auto const* failure = std::get_if<WorkspaceError>(&error))
         return failure->message;
     if (auto const* refusal = std::get_if<LanRefusal>(&error)) {
-        return *refusal == LanRefusal::unauthenticated
-            ? "Не удалось подтвердить второе устройство. Откройте один и тот же файл состава на обоих компьютерах."
-            : "Второе устройство вернуло неподдерживаемый ответ обмена.";
+        switch (*refusal) {
+        case LanRefusal::unauthenticated:
+            return "Не удалось подтвердить второе устройство. Откройте один и тот же файл состава на обоих компьютерах.";
+        case LanRefusal::distrusted:
+            return "Второе устройство прервало подключение. Проверьте, что на обоих компьютерах открыт один и тот же файл состава.";
+        case LanRefusal::malformed:
+            return "Второе устройство вернуло неподдерживаемый ответ обмена.";
+        }
     }
     return std::get<SocketError>(error) == SocketError::timed_out
         ? "Соединение не ответило. Обмен повторится автоматически."

@@ -33,7 +33,9 @@ Result<LanSession, LanError> LanSession::open(Socket socket, LanMode mode, std::
         session.m_transcript = join_bytes(hello, binding, other_challenge, own_challenge);
         TRY(session.m_socket.write_before_more(own_challenge));
         TRY(session.write_proof("host-proof"));
-        TRY(session.read_proof("peer-proof"));
+        auto const answer = session.read_proof("peer-proof");
+        if (!answer)
+            return fail(answer.error() == LanError(SocketError::ended) ? LanRefusal::distrusted : answer.error());
     }
     session.set_time_limit(std::chrono::seconds(20));
     return session;

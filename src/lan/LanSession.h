@@ -34,6 +34,7 @@ constexpr std::array<std::string_view, 2> spellings(LanMode) { return { "host", 
 enum class LanRefusal : std::uint8_t {
     unauthenticated, // another key, binding or permit, or a record that someone changed
     malformed,
+    distrusted, // the partner doesn't accept this computer's proof
 };
 
 // The last is what the user of a session could not do with the records.
@@ -42,7 +43,8 @@ using LanError = std::variant<SocketError, LanRefusal, WorkspaceError>;
 // For one thread. After a failure a session is of no further use; its partner is never told why.
 class LanSession {
 public:
-    // The handshake may take three seconds, and everything behind it twenty unless another limit is set.
+    // The handshake may take three seconds, and everything behind it twenty unless another limit is set. A partner who ends the
+    // connection when he has seen the host's proof has another key or binding, as far as the host can tell: distrusted.
     static Result<LanSession, LanError> open(Socket, LanMode, std::string_view hello, Bytes32 const& key, Bytes32 const& binding);
 
     // For all that follows together, from now on.

@@ -77,7 +77,7 @@ TEST_F(ExchangeOverTheNetwork, TellsWhyItFails)
     EXPECT_TRUE(becomes(peer, Unavailable));
     EXPECT_TRUE(becomes(host, Unavailable));
     EXPECT_EQ(peer.status().message, "Не удалось подтвердить второе устройство. Откройте один и тот же файл состава на обоих компьютерах.");
-    EXPECT_EQ(host.status().message, "Связь прервалась. Обмен повторится автоматически.");
+    EXPECT_EQ(host.status().message, "Второе устройство прервало подключение. Проверьте, что на обоих компьютерах открыт один и тот же файл состава.");
 }
 
 TEST_F(ExchangeOverTheNetwork, IsHeldUpByNobodyWhoIsSilentOrSlow)

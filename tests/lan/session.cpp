@@ -15,7 +15,7 @@ static std::string const hello = "trevalon.desktop-draw-lan:1";
 static std::string describe(LanError const& error)
 {
     if (auto const* refusal = std::get_if<LanRefusal>(&error))
-        return *refusal == LanRefusal::malformed ? "malformed" : "unauthenticated";
+        return std::array { "unauthenticated", "malformed", "distrusted" }.at(static_cast<std::size_t>(*refusal));
     if (auto const* failure = std::get_if<WorkspaceError>(&error))
         return std::string(error_code_name(failure->code));
     switch (std::get<SocketError>(error)) {
@@ -131,7 +131,8 @@ TEST(LanSession, RefusesStrangersAndForeignRecords)
              peer.greet_as_peer();
              peer.send(join_bytes(peer.seal("peer-proof", Bytes { 1 }), std::uint32_t { 33 }, peer.seal("draw-request", bytes_of("fail"))));
          } },
-        { "a partner who leaves", "broken", [](ScriptedPartner& peer) {
+        { "a partner who leaves at once", "broken", [](ScriptedPartner& peer) { auto const leaving = std::move(peer.socket); } },
+        { "a partner who leaves when he knows who is there", "distrusted", [](ScriptedPartner& peer) {
              peer.greet_as_peer();
              auto const leaving = std::move(peer.socket);
          } },
@@ -148,7 +149,7 @@ TEST(LanSession, RefusesStrangersAndForeignRecords)
         ConnectedSockets ends;
         auto host = std::async([&] { return serve(std::move(ends.host), other_key, other_roster); });
         EXPECT_EQ(describe(ask(std::move(ends.peer))), "unauthenticated");
-        EXPECT_EQ(describe(host.get()), "broken");
+        EXPECT_EQ(describe(host.get()), "distrusted");
     }
 }
 
