@@ -14,6 +14,13 @@ static Result<JournalExchange::Written> write(OpenCompetition& competition)
     return JournalExchange::Written { TRY(write_exchange_file(journal)), journal.log().operations.size() };
 }
 
+template<typename Operation>
+static Result<bool> has_room(OpenCompetition& competition)
+{
+    auto const transaction = TRY(Transaction::begin_reading(competition.database));
+    return has_room_for_own_operation(TRY(Journal<Operation>::open(competition)));
+}
+
 // Answers what is to be said of the journal then; if that fails, nothing is added. Nobody has to wait for the database while the
 // operations are read and checked.
 template<typename Operation, typename Answer>
@@ -25,7 +32,7 @@ static auto add(OpenCompetition& competition, std::vector<Operation> const& oper
     auto journal = TRY(Journal<Operation>::open(competition));
     auto const received = TRY(journal.receive(operations));
     if (received.added > 0 && !TRY(has_room_for_own_operation(journal)))
-        return fail(JournalOf<Operation>::kind.when_invalid);
+        return fail(JournalOf<Operation>::kind.when_too_large);
     auto answered = TRY(answer(journal, received));
     TRY(transaction.commit());
     return answered;
@@ -140,6 +147,7 @@ static Result<std::uint64_t> receive_reply(OpenCompetition& competition, std::st
 JournalExchange const mark_exchange {
     .discipline = Discipline::Dressage,
     .when_invalid = JournalOf<ScoreOperation>::kind.when_invalid,
+    .when_too_large = JournalOf<ScoreOperation>::kind.when_too_large,
     .when_stale = ErrorCode::score_sync_stale,
     .files = { "score-sync", ErrorCode::storage_unavailable },
     .file_prefix = "trevalon-scores-",
@@ -148,6 +156,7 @@ JournalExchange const mark_exchange {
     .lan_hello = "trevalon.desktop-score-lan:1",
     .write = write<ScoreOperation>,
     .receive = receive<ScoreOperation>,
+    .has_room = has_room<ScoreOperation>,
     .service_path = "/api/v1/desktop-score-sync/exchange",
     .request_of_copy = ServiceRequest::Kind::ManagedScoreExchange,
     .request_for_code = ServiceRequest::Kind::ScoreSyncPair,
@@ -160,6 +169,7 @@ JournalExchange const mark_exchange {
 JournalExchange const protocol_exchange {
     .discipline = Discipline::ShowJumping,
     .when_invalid = JournalOf<JumpingOperation>::kind.when_invalid,
+    .when_too_large = JournalOf<JumpingOperation>::kind.when_too_large,
     .when_stale = ErrorCode::jumping_sync_stale,
     .files = { "jumping-sync", ErrorCode::storage_unavailable },
     .file_prefix = "trevalon-jumping-",
@@ -168,6 +178,7 @@ JournalExchange const protocol_exchange {
     .lan_hello = "trevalon.desktop-jumping-lan:1",
     .write = write<JumpingOperation>,
     .receive = receive<JumpingOperation>,
+    .has_room = has_room<JumpingOperation>,
     .service_path = "/api/v1/desktop-score-sync/jumping/exchange",
     .request_of_copy = ServiceRequest::Kind::ManagedJumpingExchange,
     .request_for_code = ServiceRequest::Kind::JumpingSyncPair,

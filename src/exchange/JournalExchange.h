@@ -5,12 +5,14 @@
 #include "service/WebService.h"
 #include "workspace/SavedFiles.h"
 
-// How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing. One that
-// would leave no room for what is entered there next is not taken, or nothing would get from there to the others any more.
+// How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing. Where
+// both together would leave no room for what is entered there next, it is not taken, or nothing would get from there to the others
+// any more.
 // There are two journals that travel, of marks and of protocols, and whatever carries one carries the other.
 struct JournalExchange {
     Discipline discipline; // of the programs whose results the journal has
     ErrorCode when_invalid; // for what is no such journal, or of another competition
+    ErrorCode when_too_large; // for a journal that doesn't travel any more, or wouldn't with what has come
     ErrorCode when_stale; // for a service that has another roster
 
     // By hand:
@@ -29,6 +31,8 @@ struct JournalExchange {
     Result<Written> (*write)(OpenCompetition&);
     // Answers how many operations were new.
     Result<std::uint64_t> (*receive)(OpenCompetition&, ByteView file);
+    // Whether others still take the present journal.
+    Result<bool> (*has_room)(OpenCompetition&);
 
     // The same with the organiser's web service, which gets a JSON object with the journal and replies with what it has: to
     // whoever has a code for this path, and to a copy on loan, which may also ask for such a code.

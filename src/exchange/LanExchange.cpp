@@ -13,9 +13,11 @@ static Result<void, LanError> exchange_in(LanSession, LanMode, JournalExchange c
 namespace {
 
 constexpr std::chrono::milliseconds pause_between_exchanges = 1200ms;
+constexpr std::chrono::milliseconds pause_after_too_large = 1min; // it will hardly change, and both journals are on the line each time
 constexpr std::chrono::milliseconds first_pause_without_host = 100ms;
 constexpr std::chrono::milliseconds longest_connecting = 700ms;
 constexpr std::uint64_t longest_silence = 5000; // in milliseconds, for a host
+constexpr Bytes32 fingerprint_of_too_large {};
 
 std::string describe(LanError const& error)
 {
@@ -41,6 +43,12 @@ bool is_disconnection(LanError const& error)
 {
     auto const* failure = std::get_if<SocketError>(&error);
     return failure && (*failure == SocketError::ended || *failure == SocketError::disconnected);
+}
+
+bool is_too_large(LanError const& error, JournalExchange const& journal)
+{
+    auto const* failure = std::get_if<WorkspaceError>(&error);
+    return failure && failure->code == journal.when_too_large;
 }
 
 // A host that has long heard nothing waits for its peers again.
@@ -118,7 +126,8 @@ void Run::be_peer_of(Ipv4Endpoint const& host, std::stop_token const& stop)
             sleep_unless_stopped(stop, pause);
             pause = std::min(2 * pause, pause_between_exchanges);
         } else {
-            sleep_unless_stopped(stop, pause_between_exchanges);
+            bool const is_hopeless = !outcome && is_too_large(outcome.error(), m_journal);
+            sleep_unless_stopped(stop, is_hopeless ? pause_after_too_large : pause_between_exchanges);
             pause = outcome ? first_pause_without_host : pause_between_exchanges;
         }
     }
@@ -171,31 +180,47 @@ void Run::show_failure(std::string message, std::stop_token const& stop)
 static Result<void, LanError> exchange_in(LanSession session, LanMode mode, JournalExchange const& journal, CompetitionHandle const& handle, std::function<void(std::uint64_t)> const& on_received)
 try {
     session.allow_for_slow_line(20s);
-    auto const own = TRY(handle.in_step(journal.write)).file;
-    auto receive = [&](std::string_view label) -> Result<void, LanError> {
+    auto const own = handle.in_step(journal.write);
+    if (!own && own.error().code != journal.when_too_large)
+        return fail(own.error());
+    auto const fingerprint = own ? own->file->fingerprint : fingerprint_of_too_large;
+    Bytes32 other_fingerprint;
+    if (mode == LanMode::peer) {
+        TRY(session.write_fingerprint("peer-fingerprint", fingerprint));
+        other_fingerprint = TRY(session.read_fingerprint("host-fingerprint"));
+    } else {
+        other_fingerprint = TRY(session.read_fingerprint("peer-fingerprint"));
+        TRY(session.write_fingerprint("host-fingerprint", fingerprint));
+    }
+    if (fingerprint == fingerprint_of_too_large || other_fingerprint == fingerprint_of_too_large)
+        return fail(WorkspaceError(journal.when_too_large));
+
+    bool const differ = fingerprint != other_fingerprint;
+    auto const send = [&](std::string_view label) { return session.write_frame(label, own->file->bytes, greatest_exchange_file); };
+    auto const receive = [&](std::string_view label) -> Result<void, LanError> {
         auto const file = TRY(session.read_frame(label, greatest_exchange_file));
         auto const added = TRY(handle.in_step([&](OpenCompetition& competition) { return journal.receive(competition, file); }));
         if (added > 0)
             on_received(added);
+        else if (!TRY(handle.in_step(journal.has_room)))
+            return fail(WorkspaceError(journal.when_too_large)); // the other lacks something, and can't take it
         return {};
     };
-
     if (mode == LanMode::peer) {
-        TRY(session.write_fingerprint("peer-fingerprint", own->fingerprint));
-        if (TRY(session.read_fingerprint("host-fingerprint")) != own->fingerprint) {
-            TRY(session.write_frame("peer-packet", own->bytes, greatest_exchange_file));
+        if (differ) {
+            TRY(send("peer-packet"));
             TRY(receive("host-packet"));
         }
         TRY(session.write_proof("peer-ack"));
         return session.read_proof("host-ack");
     }
-    auto const peer_fingerprint = TRY(session.read_fingerprint("peer-fingerprint"));
-    TRY(session.write_fingerprint("host-fingerprint", own->fingerprint));
-    if (peer_fingerprint != own->fingerprint) {
-        TRY(receive("peer-packet"));
-        TRY(session.write_frame("host-packet", own->bytes, greatest_exchange_file));
-    }
-    TRY(session.read_proof("peer-ack"));
+    auto const received = differ ? receive("peer-packet") : Result<void, LanError> {};
+    if (!received && !is_too_large(received.error(), journal))
+        return received;
+    auto const answered = differ ? send("host-packet") : Result<void, LanError> {};
+    auto const acknowledged = answered ? session.read_proof("peer-ack") : answered;
+    TRY(received); // else the peer has refused for the same reason
+    TRY(acknowledged);
     return session.write_proof("host-ack");
 } catch (std::exception const&) {
     return fail(WorkspaceError(ErrorCode::storage_unavailable)); // the next exchange may have the memory for it

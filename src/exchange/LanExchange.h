@@ -17,7 +17,9 @@
 //     peer   host   proof, "peer-ack"
 //     host   peer   proof, "host-ack"
 //
-// Who can't take the other's journal breaks off.
+// Who can't take the other's journal breaks off. Only when the two have together more than an exchange carries, the host sends its own
+// first, so that both can say why; and a journal that is too large by itself has a fingerprint of zeros. The peer then waits for a
+// minute.
 
 // One exchange on a fresh connection. Hears of every journal that brought something new, and how many operations, as soon as
 // they are saved.

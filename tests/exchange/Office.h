@@ -59,6 +59,20 @@ public:
         return journal.receive(competition, file);
     }
 
+    // A file with a mark from each of many other computers, which has the mark that was entered here first.
+    Bytes marks_of_others(std::uint64_t first, std::uint64_t last) const
+    {
+        auto competition = open();
+        auto const own = Journal<ScoreOperation>::open(competition)->log().operations.begin()->second;
+        std::vector<ScoreOperation> marks;
+        for (auto computer = first; computer <= last; ++computer) {
+            auto& mark = marks.emplace_back(own);
+            mark.replica_id = mark.actor_id = { 0, computer };
+            mark.clock = { { mark.replica_id, 1 } };
+        }
+        return detail::seal_exchange_file(competition, JournalOf<ScoreOperation>::kind, json::write(marks)).value().bytes;
+    }
+
     DesktopScoreSyncState review() const
     {
         auto competition = open();

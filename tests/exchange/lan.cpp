@@ -80,6 +80,32 @@ TEST_F(ExchangeOverTheNetwork, TellsWhyItFails)
     EXPECT_EQ(host.status().message, "Второе устройство прервало подключение. Проверьте, что на обоих компьютерах открыт один и тот же файл состава.");
 }
 
+TEST_F(ExchangeOverTheNetwork, SaysOnBothSidesThatTheMarksAreTooManyAndRests)
+{
+    auto const expect_reason = [&](JournalExchange const& of_host, JournalExchange const& of_peer, std::chrono::milliseconds rest = 0ms) {
+        LanExchange host { of_host };
+        LanExchange peer { of_peer };
+        EXPECT_TRUE(host.start(*office.handle, LanMode::host, host_address));
+        EXPECT_TRUE(peer.start(*anna.handle, LanMode::peer, host_address));
+        for (auto const* side : { &host, &peer })
+            EXPECT_TRUE(within(10s, [&] { return side->status().message == "Журнал слишком велик для одного файла обмена. Локальный ввод доступен."; }));
+        std::this_thread::sleep_for(rest);
+    };
+    EXPECT_EQ(office.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
+    EXPECT_TRUE(anna.receive(mark_exchange, office.marks_of_others(1, 40)));
+    EXPECT_TRUE(office.receive(mark_exchange, office.marks_of_others(41, 80)));
+    static std::atomic<int> exchanges = 0;
+    auto counted = mark_exchange;
+    counted.write = [](OpenCompetition& competition) { return ++exchanges, mark_exchange.write(competition); };
+    expect_reason(mark_exchange, counted, 1500ms);
+    EXPECT_EQ(exchanges, 1);
+
+    auto full = mark_exchange;
+    full.write = [](OpenCompetition&) -> Result<JournalExchange::Written> { return fail(ErrorCode::score_sync_export_too_large); };
+    expect_reason(full, mark_exchange);
+    expect_reason(mark_exchange, full);
+}
+
 TEST_F(ExchangeOverTheNetwork, IsHeldUpByNobodyWhoIsSilentOrSlow)
 {
     EXPECT_TRUE(host.start(*office.handle, LanMode::host, host_address));

@@ -111,13 +111,7 @@ TEST(ReceivedFiles, OfInventedComputersStopNoExchange)
     OfficeComputer const other;
     OfficeComputer const own;
     EXPECT_EQ(other.enter_mark("Белова", "Орлова Вера", "7"), std::nullopt);
-    std::vector<ScoreOperation> marks;
-    for (std::uint64_t computer = 1; computer <= most_exchanged_replicas; ++computer) {
-        auto& mark = marks.emplace_back(operations_of<ScoreOperation>(other).front());
-        mark.replica_id = mark.actor_id = { 0, computer };
-        mark.clock = { { mark.replica_id, 1 } };
-    }
-    EXPECT_EQ(own.receive(mark_exchange, seal(other, marks)).error(), ErrorCode::score_sync_invalid);
+    EXPECT_EQ(own.receive(mark_exchange, other.marks_of_others(1, most_exchanged_replicas)).error(), ErrorCode::score_sync_export_too_large);
     EXPECT_EQ(own.enter_mark("Белова", "Орлова Вера", "8"), std::nullopt);
     EXPECT_TRUE(other.receive(mark_exchange, own.write(mark_exchange).file->bytes));
 }
