@@ -52,20 +52,21 @@ bool is_too_large(LanError const& error, JournalExchange const& journal)
 }
 
 // A host that has long heard nothing waits for its peers again.
-bool is_connected(DesktopScoreLanStatus const& status)
+bool is_connected(DesktopScoreLanStatus const& status, int conversations)
 {
     return status.state == DesktopScoreLanState::Connected
-        && (status.mode == LanMode::peer || utc_milliseconds() - *status.last_successful_at <= longest_silence);
+        && (status.mode == LanMode::peer || conversations > 0 || utc_milliseconds() - *status.last_successful_at <= longest_silence);
 }
 
 // From one start to its stop. The status belongs to the exchange that started it.
 class Run {
 public:
-    Run(JournalExchange const& journal, CompetitionHandle competition, Bytes32 const& package_digest, JobStatus<DesktopScoreLanStatus>& status)
+    Run(JournalExchange const& journal, CompetitionHandle competition, Bytes32 const& package_digest, JobStatus<DesktopScoreLanStatus>& status, std::atomic<int>& conversations)
         : m_journal(journal)
         , m_competition(std::move(competition))
         , m_package_digest(package_digest)
         , m_status(status)
+        , m_conversations(conversations)
     {
     }
 
@@ -84,6 +85,7 @@ private:
     CompetitionHandle m_competition;
     Bytes32 m_package_digest;
     JobStatus<DesktopScoreLanStatus>& m_status;
+    std::atomic<int>& m_conversations;
     std::stop_source m_stop_listening;
     std::optional<Listener> m_listener;
 };
@@ -102,7 +104,10 @@ void Run::be_host(std::stop_token const& stop)
         serve_lan_callers(
             *m_listener, [&](Socket caller) { return greet(std::move(caller), stop); },
             [&](LanSession session) {
-                (void)show_end(exchange_in(std::move(session), LanMode::host, m_journal, m_competition, [&](auto added) { count_received(added); }), stop);
+                ++m_conversations;
+                auto outcome = exchange_in(std::move(session), LanMode::host, m_journal, m_competition, [&](auto added) { count_received(added); });
+                --m_conversations;
+                (void)show_end(std::move(outcome), stop);
             },
             [&](Ipv4Endpoint const& address) { m_status.change([&](DesktopScoreLanStatus& status) { status.address = address.text(); }); });
         show_failure("Не удалось принять соединение по локальной сети.", stop);
@@ -137,7 +142,7 @@ void Run::be_peer_of(Ipv4Endpoint const& host, std::stop_token const& stop)
 Result<LanSession, LanError> Run::greet(Socket caller, std::stop_token const& stop)
 {
     auto session = LanSession::open(std::move(caller), LanMode::host, m_journal.lan_hello, m_competition.key(), m_package_digest);
-    if (!session && session.error() != LanError(SocketError::stopped) && !is_connected(m_status.read().status))
+    if (!session && session.error() != LanError(SocketError::stopped) && !is_connected(m_status.read().status, m_conversations))
         show_failure(describe(session.error()), stop);
     return session;
 }
@@ -239,7 +244,7 @@ Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, 
 {
     return start_job("score-lan", "Сначала остановите текущий обмен по локальной сети.", [&]() -> Result<Beginning> {
         auto const package_digest = TRY(TRY(competition.open_step()).package_digest());
-        auto const run = std::make_shared<Run>(m_journal, std::move(competition), package_digest, m_status);
+        auto const run = std::make_shared<Run>(m_journal, std::move(competition), package_digest, m_status, m_conversations);
         if (mode == LanMode::host)
             TRY(run->listen(host));
         return Beginning {
@@ -261,7 +266,7 @@ Result<DesktopScoreLanStatus> LanExchange::start(CompetitionHandle competition, 
 DesktopScoreLanStatus LanExchange::status() const
 {
     auto status = ExchangeJob::status();
-    if (status.state == DesktopScoreLanState::Connected && !is_connected(status))
+    if (status.state == DesktopScoreLanState::Connected && !is_connected(status, m_conversations))
         status.state = DesktopScoreLanState::Waiting;
     return status;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "exchange/ExchangeJob.h"
 #include "exchange/JournalExchange.h"
 #include "roster/CompetitionHandle.h"
@@ -44,4 +46,5 @@ public:
 
 private:
     JournalExchange const& m_journal;
+    std::atomic<int> m_conversations { 0 }; // of a host, with peers who have proven themselves
 };
