@@ -6,9 +6,8 @@
 #include "workspace/SavedFiles.h"
 
 // How a journal gets from one computer to another: always as a whole, and what is new there is added, all of it or nothing. Where
-// both together would leave no room for what is entered there next, it is not taken, or nothing would get from there to the others
-// any more.
-// There are two journals that travel, of marks and of protocols, and whatever carries one carries the other.
+// the two together would leave no room for what is entered there next, nothing is added, or nothing would get from there to the
+// others any more. There are two journals that travel, of marks and of protocols, and whatever carries one carries the other.
 struct JournalExchange {
     Discipline discipline; // of the programs whose results the journal has
     ErrorCode when_invalid; // for what is no such journal, or of another competition

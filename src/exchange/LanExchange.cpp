@@ -13,11 +13,11 @@ static Result<void, LanError> exchange_in(LanSession, LanMode, JournalExchange c
 namespace {
 
 constexpr std::chrono::milliseconds pause_between_exchanges = 1200ms;
-constexpr std::chrono::milliseconds pause_after_too_large = 1min; // it will hardly change, and both journals are on the line each time
+constexpr std::chrono::milliseconds pause_after_too_large = 1min; // both journals fill the line each time, and for nothing
 constexpr std::chrono::milliseconds first_pause_without_host = 100ms;
 constexpr std::chrono::milliseconds longest_connecting = 700ms;
 constexpr std::uint64_t longest_silence = 5000; // in milliseconds, for a host
-constexpr Bytes32 fingerprint_of_too_large {};
+constexpr Bytes32 fingerprint_of_too_large {}; // of a journal that no exchange carries
 
 std::string describe(LanError const& error)
 {

@@ -19,9 +19,9 @@
 //     peer   host   proof, "peer-ack"
 //     host   peer   proof, "host-ack"
 //
-// Who can't take the other's journal breaks off. Only when the two have together more than an exchange carries, the host sends its own
-// first, so that both can say why; and a journal that is too large by itself has a fingerprint of zeros. The peer then waits for a
-// minute.
+// Who can't take the other's journal breaks off. Where the two together are more than an exchange carries, the host sends its own all
+// the same, so that both can say why; a journal that is too large by itself has a fingerprint of zeros, and none is sent. After
+// either the peer waits for a minute.
 
 // One exchange on a fresh connection. Hears of every journal that brought something new, and how many operations, as soon as
 // they are saved.
