@@ -92,8 +92,9 @@ TEST(BackupImage, IsRefusedWhenDamaged)
     EXPECT_EQ(refusal(image_of(workspace_schema_version, "INSERT INTO local_operation VALUES (1, 7, 'workspace_created', 0)")), SQLITE_CORRUPT);
     EXPECT_EQ(refusal(image_of(workspace_schema_version, "PRAGMA ignore_check_constraints = ON; INSERT INTO local_workspace VALUES (2, 'Второй')")), SQLITE_CORRUPT);
     // Two tables that share their rows.
-    EXPECT_EQ(refusal(image_of(workspace_schema_version, "PRAGMA writable_schema = ON;"
-                                   "UPDATE sqlite_schema SET rootpage = (SELECT rootpage FROM sqlite_schema WHERE name = 'local_score_replica') WHERE name = 'local_jumping_replica'")),
+    EXPECT_EQ(refusal(image_of(workspace_schema_version,
+                  "PRAGMA writable_schema = ON;"
+                  "UPDATE sqlite_schema SET rootpage = (SELECT rootpage FROM sqlite_schema WHERE name = 'local_score_replica') WHERE name = 'local_jumping_replica'")),
         SQLITE_CORRUPT);
 
     auto const image = image_of(workspace_schema_version, "");
