@@ -160,6 +160,16 @@ DatabaseResult<Connection> open_workspace_database_read_only(std::filesystem::pa
     return connection;
 }
 
+bool can_write(Connection& connection)
+{
+    if (sqlite3_db_readonly(connection.handle(), "main") != 0)
+        return false;
+    connection.set_busy_timeout(0); // whoever else is writing changes nothing in the answer
+    auto const transaction = Transaction::begin(connection);
+    connection.set_busy_timeout(busy_timeout);
+    return transaction || (transaction.error().value & 0xff) != SQLITE_READONLY;
+}
+
 DatabaseResult<std::uint32_t> read_workspace_schema_version(Connection& connection)
 {
     auto version = TRY(read_pragma_value(connection, "user_version", &Row::column_u32));

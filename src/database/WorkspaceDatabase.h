@@ -30,6 +30,10 @@ DatabaseResult<Connection> open_workspace_database(std::filesystem::path const&)
 // for the version before reading a table.
 DatabaseResult<Connection> open_workspace_database_read_only(std::filesystem::path const&);
 
+// Whether the connection can save. Where the system once refuses to open the database, its journal or the index of that for
+// writing, the engine opens them to read, and the connection does no more for as long as it lives.
+bool can_write(Connection&);
+
 // The number of the last migration that ran. A database of a newer program is refused.
 DatabaseResult<std::uint32_t> read_workspace_schema_version(Connection&);
 

@@ -56,7 +56,7 @@ bool WorkspaceDatabases::OpenDatabase::is_of_use()
 {
     // A transaction that could not be ended would keep everyone from saving. Closing the connection ends it.
     return sqlite3_txn_state(handle(), nullptr) == SQLITE_TXN_NONE && Files::at(m_path) == m_files
-        && read_workspace_schema_version(*this) == workspace_schema_version;
+        && read_workspace_schema_version(*this) == workspace_schema_version && can_write(*this);
 }
 
 BorrowedDatabase::~BorrowedDatabase()

@@ -221,3 +221,43 @@ TEST_F(WorkspaceFiles, AreOpenedAnewAfterACommandThatLeftThemInDisorder)
     EXPECT_TRUE(run(databases, path, "PRAGMA user_version = 99"));
     EXPECT_FALSE(databases.borrow(path));
 }
+
+namespace {
+
+// The file that the system does not open for writing the next time, as when it has no free one for a moment.
+std::string refused_file;
+
+int open_with_refusal(char const* path, int flags, int mode)
+{
+    if ((flags & O_ACCMODE) == O_RDWR && path == refused_file) {
+        refused_file.clear();
+        errno = ENFILE;
+        return -1;
+    }
+    return open(path, flags, mode);
+}
+
+}
+
+TEST_F(WorkspaceFiles, AreSavedInAgainRightAfterTheSystemRefusedToOpenOne)
+{
+    auto* files = sqlite3_vfs_find(nullptr);
+    files->xSetSystemCall(files, "open", reinterpret_cast<sqlite3_syscall_ptr>(open_with_refusal));
+    for (auto const* suffix : { "", "-wal", "-shm" }) {
+        // A program that was killed has left its journal, which can be read.
+        auto const killed_program = start_program([&] {
+            WorkspaceDatabases databases;
+            save_and_answer(databases, 'B');
+            pause();
+        });
+        wait_for_saves('B', 1);
+        kill_and_wait(killed_program);
+
+        WorkspaceDatabases databases;
+        refused_file = path.native() + suffix;
+        EXPECT_TRUE(run(databases, path, "SELECT * FROM local_operation")) << suffix;
+        EXPECT_EQ(refused_file, "");
+        EXPECT_TRUE(save(databases, path, 'A')) << suffix;
+    }
+    files->xSetSystemCall(files, "open", nullptr);
+}
