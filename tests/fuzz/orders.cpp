@@ -38,7 +38,8 @@ public:
         PairingCode code;
         std::ranges::copy(*decode_base64url(m_partner.code), code.begin());
         auto socket = Socket::connect(m_partner.address, std::chrono::seconds(1), {}).value();
-        auto const reply = exchange_draw_request_as_peer(std::move(socket), derive_pairing_key(m_partner.competition_key, code), m_partner.package_digest, bytes_of(text));
+        auto session = LanSession::open(std::move(socket), LanMode::peer, m_partner.admission.hello, derive_pairing_key(m_partner.competition_key, code), m_partner.package_digest).value();
+        auto const reply = exchange_draw_request_as_peer(std::move(session), bytes_of(text));
         check(text.empty() || (reply && json::read<DrawLanReply>(text_of(*reply))));
     }
 
