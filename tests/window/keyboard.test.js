@@ -35,6 +35,7 @@ test('what has the focus is never hidden under the header of the window', async 
 });
 
 test('the focus stays on the page when what had it goes', async () => {
+    await press('Отменить предпросмотр'); // or closing would ask
     await press('Резервные копии');
     await press('Обновить проверку'); // is disabled for a moment
     await hasFocus('button');

@@ -104,6 +104,9 @@ test('what was typed survives a save by someone else, and the next preview is ma
     await type('Для одного всадника', '2');
     await press('Предпросмотр жеребьёвки');
     await screen.findByRole('region', { name: 'Предпросмотр' });
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+    expect(mayClose()).toBe(false);
+    expect(confirm).toHaveBeenLastCalledWith('Порядок стартов из предпросмотра не сохранён. Закрыть без сохранения?');
     program.saveDraw('jumping');
 
     await press('Сохранить редакцию');

@@ -109,6 +109,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const isOutdated = preview !== null && preview.proposal.expectedRevision !== saved.revision;
     const isOvertaken = preview !== null && inForce !== undefined && !isSameOrder(preview.follows, inForce.list);
     const shownPreview = isOutdated || isOvertaken ? null : preview;
+    useUnsaved(!unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.');
 
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
