@@ -3,9 +3,11 @@ import { createRoot } from 'react-dom/client';
 import './frame/base.css';
 import './frame/frame.css';
 import { watchFocus } from './controls/focus';
+import { watchPointer } from './controls/pointer';
 import { DesktopApp } from './frame/DesktopApp';
 
 watchFocus();
+watchPointer();
 
 const root = document.getElementById('root');
 if (root) {

@@ -203,9 +203,8 @@ test('differing marks are settled with the keyboard alone while others arrive', 
     await user.tab();
     await user.keyboard('{Enter}');
     await waitFor(() => expect(focused()).toBe(third));
-    // Whoever presses twice decides once, though the next decision has come under the pointer.
+    // Whoever holds the key decides once, though the next decision has come under it.
     const next = screen.getByRole('button', { name: 'Оставить сохранённое значение' });
-    fireEvent.click(next, { detail: 2 });
     expect(fireEvent.keyDown(next, { key: 'Enter', repeat: true })).toBe(false);
     expect(program.named('resolve_desktop_score_sync')[1]!.args.command).toMatchObject({
         mark: null,

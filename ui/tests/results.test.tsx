@@ -317,7 +317,7 @@ test('the next pair can be entered while a protocol is confirmed, and a refusal 
     expect((document.activeElement as HTMLInputElement).value).toBe('8');
 
     await enter('{Backspace}8');
-    await user.keyboard('{Home}{Enter}');
+    await user.keyboard('{Home}');
     finish('Диск недоступен.');
     const alert = await screen.findByText('Протокол не сохранён: Семёнова Анна · Алмаз. Откройте его снова.');
     await press('Семёнова Анна · Алмаз');

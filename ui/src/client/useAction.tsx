@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useId, useRef, useState, type RefObject } from 'react';
 import { Alert } from '../controls/Alert';
-import { intoView, takeFocus } from '../controls/focus';
+import { intoView, makeWay, takeFocus } from '../controls/focus';
 import { readErrorCode, readErrorMessage } from './errors';
 
 // What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.
@@ -118,10 +118,11 @@ export const ActionNotice = ({ action }: { action: Action }) =>
     );
 
 // All that there is to say of an action. It stays in sight below a long page.
-export const ActionOutcome = ({ action }: { action: Action }) => (
-    <div className="action-outcome">
-        <ActionStatus action={action} />
-        <ActionNotice action={action} />
-        <ActionProblem action={action} />
-    </div>
-);
+export const ActionOutcome = ({ action }: { action: Action }) =>
+    (action.status || action.notice || action.problem) && (
+        <div className="action-outcome" ref={makeWay}>
+            <ActionStatus action={action} />
+            <ActionNotice action={action} />
+            <ActionProblem action={action} />
+        </div>
+    );

@@ -1,14 +1,52 @@
 // Where the user looks and types next.
 
 import { useEffect, useReducer, useRef, type FocusEvent } from 'react';
+import { letGo } from './pointer';
+
+// How much of the window its header covers.
+const coveredHeight = () => parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop);
 
 // For the `ref` of what an action brings, such as the name of a saved file: the user sees it without scrolling.
-export const intoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+export function intoView(element: HTMLElement | null) {
+    if (!element) return;
+    const { top, bottom } = element.getBoundingClientRect();
+    const isSeen = top >= coveredHeight() && bottom <= window.innerHeight;
+    if (!isSeen) element.scrollIntoView({ block: 'nearest' });
+}
+
+export function glideTo(element: HTMLElement) {
+    letGo();
+    element.scrollIntoView({ behavior: 'smooth' });
+}
 
 // For the `ref` of a section that an action brings: leads the user on to it. It needs a `tabIndex` of -1.
 export function leadTo(section: HTMLElement | null) {
-    section?.scrollIntoView({ behavior: 'smooth' });
-    section?.focus({ preventScroll: true });
+    if (!section) return;
+    glideTo(section);
+    section.focus({ preventScroll: true });
+}
+
+// For the `ref` of a message that floats at the lower edge of the window: it makes way for the field that has the focus.
+export function makeWay(message: HTMLElement | null) {
+    if (!message) return;
+    function place() {
+        message!.style.bottom = '';
+        const field = document.activeElement!;
+        const [covered, covering] = [field, message!].map((element) => element.getBoundingClientRect());
+        const isCovered =
+            field.matches('input, select, textarea, button') &&
+            covered!.top < covering!.bottom &&
+            covered!.bottom > covering!.top &&
+            covered!.right > covering!.left;
+        if (isCovered) message!.style.bottom = `${window.innerHeight - covered!.top + 8}px`;
+    }
+    place();
+    document.addEventListener('focusin', place);
+    window.addEventListener('scroll', place);
+    return () => {
+        document.removeEventListener('focusin', place);
+        window.removeEventListener('scroll', place);
+    };
 }
 
 // Gives the focus as the Tab key does: what is typed next replaces the field's text.
@@ -21,8 +59,7 @@ export function takeFocus(element: HTMLElement) {
 export function showTop({ target, currentTarget }: FocusEvent<HTMLElement>) {
     if (target !== currentTarget || !target.matches(':focus-visible')) return;
     requestAnimationFrame(() => {
-        const covered = parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop);
-        if (target.getBoundingClientRect().top < covered) target.scrollIntoView();
+        if (target.getBoundingClientRect().top < coveredHeight()) target.scrollIntoView();
     });
 }
 

@@ -1,4 +1,4 @@
-import { memo, useRef, useState, type FormEvent, type KeyboardEvent, type MouseEvent } from 'react';
+import { memo, useRef, useState, type FormEvent, type KeyboardEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import { useBusy } from '../client/busy';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
@@ -120,9 +120,8 @@ function findNextDecision(row: Element) {
     return controls.find(isBelow) ?? controls[0];
 }
 
-// After a decision the next one takes its place, under the pointer and under the keys. Whoever presses twice decides once.
+// After a decision the next one takes its place under the keys. Whoever holds one decides once.
 const ignoreHeldKey = (event: KeyboardEvent) => event.repeat && event.preventDefault();
-const isSecondClick = (event: MouseEvent) => event.detail > 1;
 
 type Resolve = (cell: ScoreCell, mark: Mark, row: Element) => void;
 
@@ -203,7 +202,7 @@ const ReviewRow = memo(
                         <button
                             type="button"
                             className="button-secondary"
-                            onClick={(event) => isSecondClick(event) || onResolve(cell, localMark!, row.current!)}
+                            onClick={() => onResolve(cell, localMark!, row.current!)}
                         >
                             Оставить сохранённое значение
                         </button>

@@ -7,7 +7,7 @@ import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Choice } from '../controls/Choice';
-import { intoView } from '../controls/focus';
+import { glideTo, intoView } from '../controls/focus';
 import { buildReportXlsx } from './buildReportXlsx';
 import { ReportDocumentView } from './ReportDocumentView';
 import './reports.css';
@@ -47,7 +47,7 @@ export function ReportsPage(props: Props) {
 
     // A new preview comes into sight, below the buttons that save it.
     useEffect(() => {
-        if (preview) actions.current!.scrollIntoView({ behavior: 'smooth' });
+        if (preview) glideTo(actions.current!);
     }, [preview]);
 
     const { ofProgram, ofClass } = documents[selection.kind];

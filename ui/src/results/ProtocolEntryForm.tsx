@@ -18,9 +18,10 @@ import type {
     ResultsView,
     SavedResult,
 } from '../client/records';
-import { ActionProblem, ActionStatus } from '../client/useAction';
+import { ActionStatus } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
-import { useLaterFocus } from '../controls/focus';
+import { Alert } from '../controls/Alert';
+import { makeWay, useLaterFocus } from '../controls/focus';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
 import { JumpingProtocolFields } from './JumpingProtocolFields';
@@ -230,7 +231,11 @@ export function ProtocolEntryForm(props: Props) {
                     <JumpingProtocolFields state={state} field={fieldOf} />
                 )}
                 <PaperTransferFields profile={profile} field={fieldOf} corrects={base !== null} />
-                <ActionProblem action={action} />
+                {action.problem && (
+                    <div className="action-outcome" ref={makeWay}>
+                        <Alert>{action.problem.text}</Alert>
+                    </div>
+                )}
                 {isUndecided(action.problem?.code) && (
                     <button type="button" name="review" disabled={busy} onClick={review}>
                         Перейти к сверке

@@ -5,7 +5,7 @@ import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
-import { useLaterFocus } from '../controls/focus';
+import { makeWay, useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel, type WantedReview } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
@@ -31,7 +31,7 @@ export function ResultsEditor(props: EditorProps) {
     const [selected, setSelected] = useState<string>();
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
-    const [refused, setRefused] = useState<ResultRow | null>(null); // when the operator had gone on to another pair
+    const [refused, setRefused] = useState<ResultRow | null>(null); // when the operator had left its form
     const [wantedReview, setWantedReview] = useState<WantedReview | null>(null);
     const shown = useRef(selected);
     shown.current = selected;
@@ -50,13 +50,14 @@ export function ResultsEditor(props: EditorProps) {
             .filter(Boolean)
             .join(', ');
 
+    const findForm = ({ performanceId }: ResultRow) =>
+        document.getElementById(`protocol-${performanceId}`)?.parentElement;
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
 
     function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
-        if (refused?.performanceId === performanceId) setRefused(null);
         // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected.
         focusLater(() => {
             const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
@@ -99,7 +100,9 @@ export function ResultsEditor(props: EditorProps) {
             if (hasGaps && [focused, document.body].includes(document.activeElement)) goOn();
             return saved.rows.find((row) => row.performanceId === performanceId)!.current!;
         } catch (rejection) {
-            if (shown.current !== performanceId) setRefused(row);
+            const { activeElement: now, body } = document;
+            const isThere = now === body || findForm(row)?.contains(now);
+            if (shown.current !== performanceId || !isThere) setRefused(row);
             throw rejection;
         }
     }
@@ -146,7 +149,13 @@ export function ResultsEditor(props: EditorProps) {
     );
     const titleId = `results-${program.id}`;
     return (
-        <section className="results-workspace" aria-labelledby={titleId} aria-busy={!state && !failure} ref={section}>
+        <section
+            className="results-workspace"
+            aria-labelledby={titleId}
+            aria-busy={!state && !failure}
+            ref={section}
+            onFocus={({ target }) => refused && findForm(refused)?.contains(target) && setRefused(null)}
+        >
             <header>
                 <h2 id={titleId}>{readOnly ? 'Сохранённые результаты' : 'Ввод результатов'}</h2>
                 <p className="muted">
@@ -154,12 +163,12 @@ export function ResultsEditor(props: EditorProps) {
                     {state && state.profile.label !== program.name && ` · ${state.profile.label}`}
                 </p>
                 {status && (
-                    <p role="status" className="results-saved" onAnimationEnd={() => setStatus(null)}>
+                    <p role="status" className="results-saved" ref={makeWay} onAnimationEnd={() => setStatus(null)}>
                         {status}
                     </p>
                 )}
                 {refused && (
-                    <p role="alert" className="results-refused">
+                    <p role="alert" className="results-refused" ref={makeWay}>
                         Протокол не сохранён: {entryLabel(refused.entryIds[0])}. Откройте его снова.
                     </p>
                 )}

@@ -1,0 +1,48 @@
+// The page stands still under the pointer. What moves there takes a click that was meant for something else, and then what
+// is typed.
+
+let held: Element | null = null; // what is under the pointer
+let place = { top: 0, scrolled: 0 }; // where it is in the window, and how far the page is scrolled
+
+function hold(element: Element | null) {
+    held = element;
+    if (element) place = { top: element.getBoundingClientRect().top, scrolled: window.scrollY };
+}
+
+// The page is to show something else, and nothing is kept in its place meanwhile.
+export const letGo = () => hold(null);
+
+// Something has come or gone on the page, which scrolls by as much as that moves what is held.
+function keepPlace() {
+    if (!held) return;
+    if (held.getClientRects().length === 0 || window.scrollY !== place.scrolled) return letGo();
+    const moved = held.getBoundingClientRect().top - place.top;
+    if (moved !== 0) window.scrollBy(0, moved);
+    hold(held);
+}
+
+let pressed: EventTarget | null = null; // by the first of several quick clicks
+let isAstray = false; // the next one has hit something else, to which the first one has led
+
+function keepToPressed(event: MouseEvent) {
+    if (event.type === 'mousedown') {
+        if (event.detail === 1) pressed = event.target;
+        isAstray = event.target !== pressed;
+    }
+    if (!isAstray || event.detail === 0) return; // a click by key has no count
+    event.preventDefault();
+    event.stopPropagation();
+    if (pressed instanceof HTMLInputElement && pressed === document.activeElement) pressed.select();
+}
+
+export function watchPointer() {
+    for (const event of ['mousedown', 'click'] as const) document.addEventListener(event, keepToPressed, true);
+    const holdTarget = ({ target }: Event) => hold(target as Element);
+    document.addEventListener('mousedown', holdTarget, true);
+    document.addEventListener('pointermove', holdTarget); // unlike the other events, not where the page moves below it
+    document.addEventListener('keydown', letGo, true); // now the engine keeps the field that has the focus in its place
+    window.addEventListener('resize', letGo);
+    window.addEventListener('scroll', () => (window.scrollY === place.scrolled ? hold(held) : letGo()), true);
+    const changes = { subtree: true, childList: true, characterData: true, attributes: true };
+    new MutationObserver(keepPlace).observe(document.body, changes);
+}
