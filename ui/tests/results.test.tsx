@@ -5,6 +5,7 @@ import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
 import { OfficeProvider } from '../src/coordination/Office';
+import { mayClose } from '../src/controls/unsaved';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
@@ -506,16 +507,85 @@ test('the norms of time open the entry of jumping results, until the first of th
         timeAllowed: ['45.000', '30.500'],
     });
 
-    await user.clear(field('Норма времени фазы 1, с'));
-    await user.keyboard('{Enter}');
-    screen.getByRole('alert');
     await press('Лебедева Ольга · Вихрь');
     await waitFor(() => expect(focused()).toBe('elapsed:0'));
     await user.keyboard('44,1');
     await press('Сохранить черновик');
     await screen.findByText('Нормы закреплены первой сохранённой редакцией протокола.');
-    expect(screen.queryByRole('alert')).toBeNull();
     expect(screen.queryByRole('button', { name: 'Сохранить нормы' })).toBeNull();
+});
+
+test('no protocol is saved while a typed norm of time is not, until another one has fixed the norms', async () => {
+    const { commands, stored, saved, save } = startResults({ ...jumping, rows: [row('p3', 1), row('p4', 2)] });
+    commands.configure_desktop_jumping = ({ timeAllowed }) => {
+        stored.jumpingSetup = { ...jumping.jumpingSetup!, revision: 2, timeAllowed };
+        return structuredClone(stored);
+    };
+    commands.desktop_jumping_sync_status = () => ({
+        rows: [{ performanceId: 'p3', token: '', conflicted: false, variants: [] }],
+    });
+    const { rerender } = render(<Editor id="jumping" />);
+    await user.click(await screen.findByText('Обмен протоколами конкура'));
+    const review = await screen.findByRole<HTMLFieldSetElement>('group', { name: /Сверка протокола/ });
+    const draft = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Сохранить черновик' });
+    const typeNorm = (norm: string) => user.type(field('Норма времени фазы 1, с'), `{Control>}a{/Control}${norm}`);
+    await press('Лебедева Ольга · Вихрь');
+    await user.keyboard('44,1');
+    await typeNorm('45,0'); // the norm that is saved
+    expect([draft().disabled, review.disabled]).toEqual([false, false]);
+
+    await typeNorm('72');
+    expect([draft().disabled, review.disabled]).toEqual([true, true]);
+    await user.click(screen.getAllByRole('button', { name: 'Перейти к нормам времени' }).at(-1)!);
+    await user.keyboard('{Enter}');
+    await waitFor(() => expect(focused()).toBe('Лебедева Ольга · Вихрь'));
+    expect([draft().disabled, review.disabled]).toEqual([false, false]);
+
+    // Another window saves the first protocol.
+    await typeNorm('80');
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+    expect(mayClose()).toBe(false);
+    expect(confirm).toHaveBeenLastCalledWith(
+        'Есть несохранённые протоколы. Есть несохранённые нормы времени. Закрыть без сохранения?',
+    );
+    const command = { paperConfirmed: false, operatorName: 'Вера', reason: null };
+    const input = readProtocolInput(new FormData(), jumping);
+    save('p4', { ...command, expectedRevision: 0, expectedSetupRevision: 2, input });
+    rerender(<Editor id="jumping" visible={false} />);
+    rerender(<Editor id="jumping" />);
+    const [overruled] = await screen.findAllByText(/^Введённые вами нормы времени не сохранены\./);
+    expect(field('Норма времени фазы 1, с').value).toBe('72,000');
+    await press('Сохранить черновик');
+    await screen.findByText('Черновик сохранён.');
+    expect(saved).toMatchObject([{ expectedSetupRevision: 2, input: { phases: [{ elapsed: '44.100' }, {}] } }]);
+    await user.click(screen.getAllByRole('button', { name: 'Понятно' })[0]!);
+    expect(overruled!.isConnected).toBe(false);
+    expect(mayClose()).toBe(true);
+});
+
+test('only another value counts as unsaved, however it is written', async () => {
+    const { save } = startResults(dressage);
+    const input = readProtocolInput(
+        new Map([
+            ['mark:H:1', '6,5'],
+            ['mark:H:2', '0'],
+        ]),
+        dressage,
+    );
+    const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: null, reason: null };
+    save('p2', { ...command, expectedRevision: 0, input });
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    for (const [exercise, typed, isUnsaved] of [
+        [1, '6,5', false],
+        [1, '65', true],
+        [1, '06.50', false],
+        [2, '{Backspace}', true],
+        [2, '0', false],
+    ] as const) {
+        await user.type(field(`Оценка H, ${exercise} · Шаг`), `{Control>}a{/Control}${typed}`);
+        expect(document.querySelector('[data-typed="true"]') !== null, typed).toBe(isUnsaved);
+    }
 });
 
 test('a protocol that cannot be computed leads to what it lacks', async () => {
@@ -593,12 +663,13 @@ test('norms that changed elsewhere are loaded without losing the protocol that i
     await screen.findByText('Норма 46,000 с', { exact: false });
     expect(field('Норма времени фазы 1, с').value).toBe('47');
 
+    const norms = within(screen.getByRole('form', { name: 'Нормы времени конкура' }));
     await press('Сохранить нормы');
-    expect((await screen.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
+    expect((await norms.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
     expect(named('configure_desktop_jumping')[0]!.args.expectedRevision).toBe(1);
     commands.get_desktop_results = () => refuse('storage_unavailable', 'Диск недоступен.');
     await press('Загрузить актуальные нормы');
-    expect((await screen.findByRole('alert')).textContent).toBe('Не удалось обновить нормы времени.');
+    expect((await norms.findByRole('alert')).textContent).toBe('Не удалось обновить нормы времени.');
     commands.get_desktop_results = answer;
     await press('Загрузить актуальные нормы');
     await waitFor(() => expect(field('Норма времени фазы 1, с').value).toBe('46,000'));

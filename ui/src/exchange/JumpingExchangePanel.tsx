@@ -1,6 +1,6 @@
-import { useCallback, useEffect, useRef, useState, type ChangeEvent } from 'react';
+import { useCallback, useEffect, useRef, useState, type ChangeEvent, type ReactNode } from 'react';
 import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
-import { useBusy } from '../client/busy';
+import { Busy, useBusy } from '../client/busy';
 import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
@@ -27,6 +27,7 @@ interface Props {
     wanted: WantedReview | null;
     entryLabel: (entryId: string | undefined) => string;
     onResults: (results: ResultsView) => void;
+    hindrance: ReactNode; // why no protocol can be confirmed, or nothing
 }
 
 // The protocols of show jumping go from computer to computer for the whole competition, and are compared program by program.
@@ -53,7 +54,7 @@ const exchangeFile: FileRule = {
 };
 
 function JumpingExchange(props: Props) {
-    const { programId, roster, results, isManaged, visible, wanted, entryLabel, onResults } = props;
+    const { programId, roster, results, isManaged, visible, wanted, entryLabel, onResults, hindrance } = props;
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const exchanges = useExchanges('jumping', visible && !isManaged);
@@ -154,20 +155,23 @@ function JumpingExchange(props: Props) {
             </div>
             {list.failure && <Alert>{list.failure.text}</Alert>}
             {list.value?.rows.length === 0 && <p>В этой программе нет протоколов для сверки.</p>}
-            {list.value?.rows.map((row) => {
-                const performance = results.rows.find(({ performanceId }) => performanceId === row.performanceId);
-                const current = performance?.current;
-                return (
-                    <JumpingReviewForm
-                        key={row.performanceId}
-                        row={row}
-                        label={performance ? entryLabel(performance.entryIds[0]) : 'Выступление'}
-                        results={results}
-                        current={current ?? null}
-                        onConfirm={(command, form) => confirm(row.performanceId, command, form)}
-                    />
-                );
-            })}
+            {hindrance}
+            <Busy value={busy || Boolean(hindrance)}>
+                {list.value?.rows.map((row) => {
+                    const performance = results.rows.find(({ performanceId }) => performanceId === row.performanceId);
+                    const current = performance?.current;
+                    return (
+                        <JumpingReviewForm
+                            key={row.performanceId}
+                            row={row}
+                            label={performance ? entryLabel(performance.entryIds[0]) : 'Выступление'}
+                            results={results}
+                            current={current ?? null}
+                            onConfirm={(command, form) => confirm(row.performanceId, command, form)}
+                        />
+                    );
+                })}
+            </Busy>
             <ActionOutcome action={action} />
         </div>
     );

@@ -5,13 +5,16 @@ import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { JumpingSetup, ResultsView } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
+import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
 import { DecimalInput } from './NumberInputs';
 import { countPhases, readDecimal, WrongValue } from './protocolInput';
-import { useFormTexts, type Texts } from './useFormTexts';
+import type { FormTexts, Texts } from './useFormTexts';
 
 interface Props {
     state: ResultsView;
+    norms: FormTexts<JumpingSetup>;
+    fixed: boolean; // by the first result that was saved
     // Replaces the norms of this revision, and answers the new ones.
     configure: (
         revision: number,
@@ -22,14 +25,12 @@ interface Props {
 }
 
 // The time norms of a show-jumping program. They open the entry of results, and the first result fixes them.
-export function JumpingTimeNormsForm({ state, configure, refresh }: Props) {
+export function JumpingTimeNormsForm({ state, norms, fixed, configure, refresh }: Props) {
     const busy = useBusy();
-    const { profile, jumpingSetup: setup, rows } = state;
+    const { profile, jumpingSetup: setup } = state;
     const id = useId();
     const action = useWorkspaceAction();
     const [outdated, setOutdated] = useState(false);
-    const fixed = rows.some((row) => row.current);
-    const norms = useFormTexts(setup, showNorms);
     const texts = fixed ? showNorms(setup) : norms.texts;
     const fieldOf = (name: string) => ({
         ...action.field(id + name),
@@ -82,6 +83,7 @@ export function JumpingTimeNormsForm({ state, configure, refresh }: Props) {
                 <p>Введите способ хронометража и нормы по измеренному маршруту, чтобы открыть ввод результатов.</p>
             )}
             {fixed && <p>Нормы закреплены первой сохранённой редакцией протокола.</p>}
+            {fixed && norms.isTyped && <OverruledNorms norms={norms} />}
             <fieldset className="results-fields" disabled={busy || outdated || fixed}>
                 <legend>Настройки маршрута</legend>
                 <Choice
@@ -105,11 +107,11 @@ export function JumpingTimeNormsForm({ state, configure, refresh }: Props) {
             <ActionStatus action={action} />
             {!fixed &&
                 (outdated ? (
-                    <button type="button" disabled={busy} onClick={load}>
+                    <button type="button" name="norms" disabled={busy} onClick={load}>
                         Загрузить актуальные нормы
                     </button>
                 ) : (
-                    <button type="submit" disabled={busy}>
+                    <button type="submit" name="norms" disabled={busy}>
                         Сохранить нормы
                     </button>
                 ))}
@@ -117,7 +119,27 @@ export function JumpingTimeNormsForm({ state, configure, refresh }: Props) {
     );
 }
 
-const showNorms = (setup: JumpingSetup | null) =>
+// Another protocol was saved before the norms that are typed here.
+export const OverruledNorms = ({ norms }: Pick<Props, 'norms'>) => (
+    <div className="draw-controls">
+        <Alert>Введённые вами нормы времени не сохранены. Действуют нормы, закреплённые первым протоколом.</Alert>
+        <button type="button" className="button-secondary" onClick={norms.drop}>
+            Понятно
+        </button>
+    </div>
+);
+
+// The first protocol would fix the norms that were saved before.
+export const UnsavedNorms = ({ onShow }: { onShow: () => void }) => (
+    <div className="draw-controls">
+        <Alert>Введённые нормы времени не сохранены. Сохраните их до первого протокола.</Alert>
+        <button type="button" className="button-secondary" onClick={onShow}>
+            Перейти к нормам времени
+        </button>
+    </div>
+);
+
+export const showNorms = (setup: JumpingSetup | null) =>
     new Map([
         ['timing', setup?.timing ?? ''],
         ...(setup?.timeAllowed ?? []).map((norm, phase) => [`norm:${phase}`, asTyped(norm)!] as const),

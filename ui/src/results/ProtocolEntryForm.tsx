@@ -7,6 +7,7 @@ import {
     type FocusEvent,
     type FormEvent,
     type KeyboardEvent,
+    type ReactNode,
 } from 'react';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
@@ -46,6 +47,7 @@ interface Props {
     acceptSetup: (setup: JumpingSetup) => void;
     refresh: () => Promise<void>;
     onReview: () => void; // shows what has to be decided before this performance can be saved
+    notice: ReactNode; // what there is to know before it is saved
 }
 
 const isUndecided = (code: unknown) => code === 'score_sync_pending' || code === 'jumping_sync_pending';
@@ -251,6 +253,7 @@ export function ProtocolEntryForm(props: Props) {
                         onReplace={dropTyped}
                     />
                 )}
+                {props.notice}
                 <div className="draw-actions">
                     <button
                         type="submit"

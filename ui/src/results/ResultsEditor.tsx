@@ -9,11 +9,12 @@ import { makeWay, useLaterFocus } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel, type WantedReview } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
-import { JumpingTimeNormsForm } from './JumpingTimeNormsForm';
+import { JumpingTimeNormsForm, OverruledNorms, showNorms, UnsavedNorms } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
 import { findGap, listFields } from './protocolFields';
 import { useShownOrder } from './useShownOrder';
+import { useFormTexts } from './useFormTexts';
 import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
@@ -38,6 +39,10 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
     useUnsaved(typed.length > 0 && 'Есть несохранённые протоколы.');
+    const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
+    const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
+    const hasUnsavedNorms = norms.isTyped && !areNormsFixed;
+    useUnsaved(hasUnsavedNorms && 'Есть несохранённые нормы времени.');
 
     const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
     const entryLabel = (id: string | undefined) => {
@@ -77,7 +82,7 @@ export function ResultsEditor(props: EditorProps) {
         });
         results.replace(configured);
         setStatus('Нормы времени сохранены.');
-        focusPair(configured.rows[0]);
+        focusPair(configured.rows.find(({ performanceId }) => performanceId === selected) ?? configured.rows[0]);
         return configured.jumpingSetup;
     }
 
@@ -116,6 +121,9 @@ export function ResultsEditor(props: EditorProps) {
 
     const isJumping = state?.profile.discipline === 'show_jumping';
     const canEnter = !isJumping || state.jumpingSetup !== null;
+    const unsavedNorms = hasUnsavedNorms && (
+        <UnsavedNorms onShow={() => section.current!.querySelector<HTMLElement>('button[name="norms"]')!.focus()} />
+    );
     // What is typed for a pair stays in its form, hidden, while another pair is chosen.
     const isOpen = ({ performanceId: id }: ResultRow) => id === selected || typed.includes(id);
     const renderForm = (row: ResultRow) => (
@@ -145,6 +153,7 @@ export function ResultsEditor(props: EditorProps) {
                     ? setWantedReview({ performanceId: row.performanceId })
                     : onOpen('exchange', row.performanceId)
             }
+            notice={unsavedNorms || (norms.isTyped && <OverruledNorms norms={norms} />)}
         />
     );
     const titleId = `results-${program.id}`;
@@ -185,7 +194,13 @@ export function ResultsEditor(props: EditorProps) {
             {state && (
                 <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
                     {isJumping && !readOnly && (
-                        <JumpingTimeNormsForm state={state} configure={configure} refresh={refresh} />
+                        <JumpingTimeNormsForm
+                            state={state}
+                            norms={norms}
+                            fixed={areNormsFixed}
+                            configure={configure}
+                            refresh={refresh}
+                        />
                     )}
                     {isJumping && !readOnly && (
                         <Busy value={busy || reconciling}>
@@ -198,6 +213,7 @@ export function ResultsEditor(props: EditorProps) {
                                 wanted={wantedReview}
                                 entryLabel={entryLabel}
                                 onResults={results.replace}
+                                hindrance={unsavedNorms}
                             />
                         </Busy>
                     )}
@@ -220,7 +236,9 @@ export function ResultsEditor(props: EditorProps) {
                         disabled={!canEnter}
                         onSelect={readOnly ? undefined : select}
                     />
-                    {canEnter && !readOnly && state.rows.filter(isOpen).map(renderForm)}
+                    {canEnter && !readOnly && (
+                        <Busy value={busy || hasUnsavedNorms}>{state.rows.filter(isOpen).map(renderForm)}</Busy>
+                    )}
                     <ClassPlacesPanel state={state} program={program} entryLabel={entryLabel} />
                 </div>
             )}

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { asTyped, parseDecimal } from '../base/decimals';
 
 export type Texts = ReadonlyMap<string, string>; // by the names of the fields
 
@@ -6,6 +7,11 @@ interface Typing<Saved> {
     base: Saved | null; // the record over which it was typed
     typed: Texts;
 }
+
+// A decimal is shown with all its places, and may be typed with fewer.
+const isSame = (typed: string, shown: string) => typed === shown || asTyped(parseDecimal(typed)) === shown;
+
+export type FormTexts<Saved extends { revision: number }> = ReturnType<typeof useFormTexts<Saved>>;
 
 // What the fields of a form hold: the saved record, as `show` writes it into them, and over it what is typed. While nothing
 // is typed, the fields follow the record, whoever saves it. What is typed stays with the record that the operator saw.
@@ -17,7 +23,7 @@ export function useFormTexts<Saved extends { revision: number }>(
 
     function differs({ base, typed }: Typing<Saved>): boolean {
         const shown = show(base);
-        return [...typed].some(([field, text]) => text !== (shown.get(field) ?? ''));
+        return [...typed].some(([field, text]) => !isSame(text, shown.get(field) ?? ''));
     }
     function follow(typing: Typing<Saved>): Typing<Saved> {
         const isNewer = (current?.revision ?? 0) > (typing.base?.revision ?? 0);
