@@ -9,14 +9,13 @@ namespace {
 constexpr std::size_t most_threads = 512;
 
 // The allocator keeps for itself what tasks have used, and more with every heap. After twenty heavy tasks at once that can be
-// gigabytes. A few heaps are enough for all threads, and what lies idle in them is given back soon after a task, also when others
-// follow: there may always be some, and where little is idle, giving it back takes far less than a millisecond.
+// gigabytes. A few heaps are enough for all threads, and what lies idle in them is given back, also when there is always another task.
 constexpr int most_heaps = 4;
-constexpr auto tidying_pause = std::chrono::seconds(3);
 
 }
 
-WorkerPool::WorkerPool()
+WorkerPool::WorkerPool(std::chrono::milliseconds tidying_pause)
+    : m_tidying_pause(tidying_pause)
 {
     mallopt(M_ARENA_MAX, most_heaps);
     m_threads.emplace_back([this] { work(); });
@@ -77,7 +76,7 @@ void WorkerPool::work()
         task = {};
         lock.lock();
         if (m_tidy_at == never)
-            m_tidy_at = Clock::now() + tidying_pause;
+            m_tidy_at = Clock::now() + m_tidying_pause;
         if (--m_unfinished_tasks == 0)
             m_work_done.notify_all();
     }

@@ -12,7 +12,9 @@
 // one, so tasks that wait for something do not hold up the others.
 class WorkerPool {
 public:
-    WorkerPool();
+    // So long after a task, the system gets back the memory that lies idle by then. Heavy tasks are slower right afterwards, so it
+    // shouldn't happen often.
+    explicit WorkerPool(std::chrono::milliseconds tidying_pause = std::chrono::seconds(30));
     ~WorkerPool() { finish(); }
 
     // The task must not throw.
@@ -27,6 +29,7 @@ private:
 
     void work();
 
+    std::chrono::milliseconds const m_tidying_pause;
     std::mutex m_mutex;
     std::condition_variable m_work_arrived;
     std::condition_variable m_work_done;

@@ -55,7 +55,7 @@ int malloc_trim(std::size_t) noexcept
 
 TEST(WorkerPool, GivesMemoryBackThoughTheNextTaskAlwaysComesSoon)
 {
-    WorkerPool pool;
+    WorkerPool pool(100ms);
     for (int i = 0; i < 3000 && times_memory_was_given_back == 0; ++i) {
         pool.run([] {});
         std::this_thread::sleep_for(10ms);
