@@ -1,7 +1,7 @@
 // The page stands still under the pointer. What moves there takes a click that was meant for something else, and then what
 // is typed.
 
-let held: Element | null = null; // what is under the pointer
+let held: Element | null = null; // what is under the pointer and can be pressed
 let place = { top: 0, scrolled: 0 }; // where it is in the window, and how far the page is scrolled
 
 function hold(element: Element | null) {
@@ -37,7 +37,8 @@ function keepToPressed(event: MouseEvent) {
 
 export function watchPointer() {
     for (const event of ['mousedown', 'click'] as const) document.addEventListener(event, keepToPressed, true);
-    const holdTarget = ({ target }: Event) => hold(target as Element);
+    const controls = 'a, button, input, label, select, summary, textarea';
+    const holdTarget = ({ target }: Event) => hold(target instanceof Element ? target.closest(controls) : null);
     document.addEventListener('mousedown', holdTarget, true);
     document.addEventListener('pointermove', holdTarget); // unlike the other events, not where the page moves below it
     document.addEventListener('keydown', letGo, true); // now the engine keeps the field that has the focus in its place
