@@ -85,7 +85,8 @@ Result<> collect_draw_revisions_for_line(Connection& copy, Connection& original,
     for (auto const& revision : known_revisions)
         latest[revision.program_id] = revision.revision;
     auto const revisions = TRY(find_newer(known_revisions, TRY(read_revisions(original, package_digest)), latest));
-    auto const receipts = TRY(find_newer(TRY(read_receipts(copy, package_digest)), TRY(read_receipts(original, package_digest)), latest));
+    auto const known_receipts = TRY(read_receipts(copy, package_digest));
+    auto const receipts = TRY(find_newer(known_receipts, TRY(read_receipts(original, package_digest)), latest));
 
     for (auto const& [program_id, revision, sealed_record, recorded_at] : revisions)
         TRY(execute_statement_with_params(copy,

@@ -18,14 +18,12 @@ Result<std::string> generate_managed_operator_code(ApplicationState& state)
 Result<PreparedGrant> ask_for_grant(ApplicationState& state, Uuid const& competition)
 {
     auto const& storage = state.managed_storage;
-    GrantApplication const application {
-        .competition_id = competition,
-        .installation_id = TRY(read_installation_id(storage)),
-        .request_id = TRY(random_uuid()),
-        .status_key = TRY(random_key_text()),
-    };
+    GrantApplication application { .competition_id = competition };
+    application.installation_id = TRY(read_installation_id(storage));
+    application.request_id = TRY(random_uuid());
+    application.status_key = TRY(random_key_text());
     auto issued = TRY(of_account(storage.gates.issue_grant(state.account, application)));
-    return PreparedGrant { std::move(issued), application.status_key };
+    return PreparedGrant { std::move(issued), std::move(application.status_key) };
 }
 
 Result<SlotAccess> install_issued_copy(ApplicationState& state, Channel channel, IssuedGrant const& issued, std::string const& status_key, std::optional<std::string> const& operator_code, std::optional<SignedOfflineDocument> const& peer_permit)

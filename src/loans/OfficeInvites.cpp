@@ -78,14 +78,14 @@ Result<ManagedLanInviteCode> create_managed_lan_invite(ApplicationState& state, 
 
 static Result<LanInviteRedemption> begin_redemption(ManagedStorage const& storage, Channel channel, std::string const& code)
 {
-    InviteRedemption const request {
-        .code = code,
-        .installation_id = TRY(read_installation_id(storage)),
-        .installation_public_key = encode_base64url(TRY(read_lan_public_key(storage, channel))),
-        .request_id = TRY(random_uuid()),
-        .status_key = TRY(random_key_text()),
-    };
-    return LanInviteRedemption { channel, request, {} };
+    LanInviteRedemption redemption { .channel = channel };
+    auto& request = redemption.request;
+    request.code = code;
+    request.installation_id = TRY(read_installation_id(storage));
+    request.installation_public_key = encode_base64url(TRY(read_lan_public_key(storage, channel)));
+    request.request_id = TRY(random_uuid());
+    request.status_key = TRY(random_key_text());
+    return redemption;
 }
 
 Result<SlotAccess> redeem_managed_lan_invite(ApplicationState& state, Channel channel, std::string const& code, std::string const& operator_code)
