@@ -66,12 +66,14 @@ Result<bool> handover_state_admits(OpenCompetition& competition, DesktopBackupKi
     return false;
 }
 
-DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destination, std::string_view table)
+DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destination, WorkspaceTable const& table)
 {
-    auto rows = TRY(Statement::prepare(source, fmt::format("SELECT * FROM main.{} ORDER BY {}", table, TRY(find_key_columns(source, table)).value())));
+    auto const key = TRY(find_key_columns(source, table.name)).value();
+    auto const order = table.traits & WorkspaceTable::Dated ? "rowid" : key;
+    auto rows = TRY(Statement::prepare(source, fmt::format("SELECT * FROM main.{} ORDER BY {}", table.name, order)));
 
     std::vector<SqlValue> values(static_cast<std::size_t>(rows.row().column_count()), std::nullopt);
-    auto insert = fmt::format("INSERT INTO main.{} VALUES (?", table);
+    auto insert = fmt::format("INSERT INTO main.{} VALUES (?", table.name);
     for (std::size_t column = 1; column < values.size(); ++column)
         insert += ", ?";
     auto insertion = TRY(Statement::prepare(destination, insert + ")"));
@@ -94,7 +96,7 @@ Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
     // A set-up that has its results comes at the revision at which it stopped.
     TRY(without_trigger(workspace, "local_result_setup_initial_revision", [&]() -> Result<> {
         for (auto const& table : workspace_tables_with(WorkspaceTable::Travels))
-            TRY_OR(copy_backup_table_rows(backup, workspace, table.name), ErrorCode::backup_invalid);
+            TRY_OR(copy_backup_table_rows(backup, workspace, table), ErrorCode::backup_invalid);
         return {};
     }));
     TRY(transaction.commit());

@@ -84,6 +84,7 @@ Result<std::optional<Connection>> open_slot_database_read_only(fs::path const& f
 
 struct SlotContent {
     fs::file_time_type last_save;
+    CopyDates dates;
     bool has_workspace { false };
     std::optional<RosterIdentity> roster;
 };
@@ -104,6 +105,7 @@ Result<SlotContent> read_slot(fs::path const& data_folder, std::string const& id
         content.has_workspace = TRY(query_one_row(*database, "SELECT EXISTS(SELECT 1 FROM local_workspace WHERE id = 1)", {}, &Row::column_flag));
     if (version >= 2)
         content.roster = TRY(read_roster_import_digest(*database));
+    content.dates = TRY(read_copy_dates(*database, id, workspace_database_in(*folder)));
     return content;
 }
 
@@ -142,6 +144,16 @@ Result<std::vector<WorkspaceSlotSummary>> list_workspace_slots(fs::path const& d
             slots.push_back({ .id = std::move(id), .roster_imported = content->roster.has_value() });
     }
     return slots;
+}
+
+Result<std::vector<CopyDates>> list_copy_dates(fs::path const& data_folder)
+{
+    std::vector<CopyDates> dates;
+    for (auto const& id : TRY(list_slot_ids(data_folder))) {
+        if (auto content = read_slot(data_folder, id); content && content->has_workspace)
+            dates.push_back(std::move(content->dates));
+    }
+    return dates;
 }
 
 Result<std::vector<WorkspaceSlotMatch>> find_workspace_slots_by_code(fs::path const& data_folder, std::string_view transfer_code)
@@ -195,7 +207,7 @@ Result<OpenedWorkspaceSlot> import_workspace_slot(WorkspaceDatabases& databases,
         auto status = TRY(store_roster_import(database, package, opened.roster));
         return OpenedWorkspaceSlot { std::string(id), std::move(opened), status };
     };
-    std::optional<std::pair<fs::file_time_type, std::string>> latest_copy;
+    std::optional<std::tuple<std::optional<std::int64_t>, fs::file_time_type, std::string>> latest_copy;
     bool has_competition = false;
     bool is_legacy_slot_free = false;
     for (auto const& id : TRY(list_slot_ids(data_folder))) {
@@ -207,11 +219,11 @@ Result<OpenedWorkspaceSlot> import_workspace_slot(WorkspaceDatabases& databases,
         } else if (content->roster->is_of_competition(opened.roster)) {
             has_competition = true;
             if (std::ranges::equal(content->roster->package_digest, digest))
-                latest_copy = std::max(latest_copy, { { content->last_save, id } });
+                latest_copy = std::max(latest_copy, { { content->dates.last_entry_at, content->last_save, id } });
         }
     }
     if (latest_copy)
-        return store_in(latest_copy->second);
+        return store_in(std::get<std::string>(*latest_copy));
     if (has_competition)
         return fail(ErrorCode::roster_conflict);
     if (is_legacy_slot_free)

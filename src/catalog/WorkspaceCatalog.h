@@ -5,6 +5,7 @@
 
 #include "platform/Files.h"
 #include "roster/RosterStore.h"
+#include "workspace/CopyDates.h"
 #include "workspace/WorkspaceDatabases.h"
 
 // The competitions that this computer keeps, each with a workspace of its own, its slot, in the program's data folder:
@@ -47,6 +48,9 @@ struct OpenedWorkspaceSlot {
 
 Result<std::vector<WorkspaceSlotSummary>> list_workspace_slots(std::filesystem::path const& data_folder);
 
+// Of the slots that can be read.
+Result<std::vector<CopyDates>> list_copy_dates(std::filesystem::path const& data_folder);
+
 // The slots whose rosters open with the code.
 Result<std::vector<WorkspaceSlotMatch>> find_workspace_slots_by_code(std::filesystem::path const& data_folder, std::string_view transfer_code);
 
@@ -56,9 +60,9 @@ Result<std::filesystem::path> resolve_workspace_slot(std::filesystem::path const
 // Opens the roster of a slot with its code.
 Result<OpenedWorkspaceSlot> open_workspace_slot(WorkspaceDatabases&, std::filesystem::path const& data_folder, std::string const& id, std::string_view transfer_code);
 
-// Puts a package into the slot that holds it already, and of several into the one that was written last; into the workspace
-// of the data folder while that is free for a roster; or into a new slot. Another package of a competition that has its slot
-// is roster_conflict. Slots that cannot be read are passed over.
+// Puts a package into the slot that holds it already, and of several into the one with the latest entry, or else the one that
+// was written last; into the workspace of the data folder while that is free for a roster; or into a new slot. Another package
+// of a competition that has its slot is roster_conflict. Slots that cannot be read are passed over.
 Result<OpenedWorkspaceSlot> import_workspace_slot(WorkspaceDatabases&, std::filesystem::path const& data_folder, std::string_view package, std::string_view transfer_code);
 
 // The right to make slots. Nobody waits for it: workspace_busy while someone else has it.

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <iterator>
+
 #include "backup/DesktopBackup.h"
 #include "catalog/WorkspaceCatalog.h"
 #include "commands/CommandTable.h"
@@ -43,6 +46,15 @@ Result<std::vector<WorkspaceSlotSummary>> list_workspace_slots(ApplicationCall& 
     return ::list_workspace_slots(call.state.data_folder);
 }
 
+// Also of the copies on loan, as far as these can be read.
+Result<std::vector<CopyDates>> list_copy_dates(ApplicationCall& call)
+{
+    auto dates = TRY(::list_copy_dates(call.state.data_folder));
+    if (auto lent = list_managed_copy_dates(call.state.managed_storage))
+        std::ranges::move(*lent, std::back_inserter(dates));
+    return dates;
+}
+
 Result<std::vector<WorkspaceSlotMatch>> find_workspace_slots_by_code(ApplicationCall& call, std::string const& transfer_code)
 {
     return ::find_workspace_slots_by_code(call.state.data_folder, transfer_code);
@@ -79,6 +91,7 @@ Result<WorkspaceSlotOpening> restore_workspace_slot(ApplicationCall& call, Backu
 
 constexpr Command slot_commands[] {
     command<list_workspace_slots>("list_workspace_slots"),
+    command<list_copy_dates>("list_copy_dates"),
     command<find_workspace_slots_by_code>("find_workspace_slots_by_code", { "transferCode" }),
     command<open_workspace_slot>("open_workspace_slot", { "slotId", "transferCode" }),
     command<import_workspace_slot>("import_workspace_slot", { "packageText", "transferCode" }),

@@ -16,9 +16,9 @@ static constexpr WorkspaceTable workspace_tables[] {
     { "local_workspace", content },
     { "local_operation", content },
     { "local_roster_import", content },
-    { "local_draw_revision", entry, "program_id,revision" },
-    { "local_result_setup", entry, "program_id" },
-    { "local_result_revision", entry, "program_id,performance_id,revision" },
+    { "local_draw_revision", entry | Dated, "program_id,revision" },
+    { "local_result_setup", entry | Dated, "program_id" },
+    { "local_result_revision", entry | Dated, "program_id,performance_id,revision" },
     { "local_score_replica", Personal },
     { "local_score_operation", entry, "replica_id,counter" },
     { "local_draw_lan_coordinator", Role },
@@ -49,6 +49,16 @@ DatabaseResult<bool> has_rows_with(Connection& connection, std::uint32_t traits)
     for (auto const& table : workspace_tables_with(traits))
         question += fmt::format(" OR EXISTS(SELECT 1 FROM {})", table.name);
     return query_one_row(connection, question, {}, &Row::column_flag);
+}
+
+DatabaseResult<std::optional<std::int64_t>> find_last_entry(Connection& connection)
+{
+    std::string latest = "SELECT 0 AS recorded_at WHERE false";
+    for (auto const& table : workspace_tables_with(WorkspaceTable::Dated)) {
+        if (TRY(find_key_columns(connection, table.name)))
+            latest += fmt::format(" UNION ALL SELECT recorded_at FROM {0} WHERE rowid = (SELECT max(rowid) FROM {0})", table.name);
+    }
+    return query_optional_row(connection, latest + " ORDER BY recorded_at DESC LIMIT 1", {}, &Row::column_i64);
 }
 
 Result<> clear_tables_with(Connection& connection, std::uint32_t traits)

@@ -43,17 +43,17 @@ Result<std::optional<DesktopSavedDraw>> read_latest_draw_revision(ProgramScope c
     return draw;
 }
 
-// The time is now when none is given.
-static Result<> write_draw_revision(ProgramScope const& scope, DesktopSavedDraw const& draw, std::optional<std::int64_t> recorded_at = {})
+// The time is now when none is given, and the row stands behind all others.
+static Result<> write_draw_revision(ProgramScope const& scope, DesktopSavedDraw const& draw, std::optional<std::int64_t> recorded_at = {}, std::optional<std::int64_t> row_id = {})
 {
     auto const text = json::write(draw);
     if (text.size() > greatest_record_size)
         return fail(ErrorCode::draw_input_invalid);
     auto const sealed = TRY(scope.competition.seal(draw_binding(scope, draw.revision), bytes_of(text)));
     TRY(execute_statement_with_params(scope.competition.database,
-        "INSERT INTO local_draw_revision (workspace_id, package_digest, program_id, revision, sealed_record, recorded_at)"
-        " VALUES (1, ?1, ?2, ?3, ?4, coalesce(?5, unixepoch()))",
-        { scope.package_digest, scope.program.id, draw.revision, sealed, recorded_at }));
+        "INSERT INTO local_draw_revision (rowid, workspace_id, package_digest, program_id, revision, sealed_record, recorded_at)"
+        " VALUES (?6, 1, ?1, ?2, ?3, ?4, coalesce(?5, unixepoch()))",
+        { scope.package_digest, scope.program.id, draw.revision, sealed, recorded_at, row_id }));
     return {};
 }
 
@@ -83,19 +83,20 @@ Result<> copy_draw_revisions(OpenCompetition& from, OpenCompetition& to, std::st
     struct Stored {
         std::uint32_t revision;
         std::int64_t recorded_at;
+        std::int64_t row_id;
     };
 
     auto const old_scope = TRY(from.find_program(program_id, ErrorCode::draw_program_invalid));
     auto const new_scope = TRY(to.find_program(program_id, ErrorCode::draw_program_invalid));
     auto revisions = TRY(query_all_rows(from.database,
-        "SELECT revision, recorded_at FROM local_draw_revision WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 ORDER BY revision",
+        "SELECT revision, recorded_at, rowid FROM local_draw_revision WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 ORDER BY revision",
         { old_scope.package_digest, old_scope.program.id },
-        [](Row const& row) { return Stored { row.column_u32(0), row.column_i64(1) }; }));
-    for (auto [revision, recorded_at] : revisions) {
+        [](Row const& row) { return Stored { row.column_u32(0), row.column_i64(1), row.column_i64(2) }; }));
+    for (auto [revision, recorded_at, row_id] : revisions) {
         auto draw = TRY(read_latest_draw_revision(old_scope, revision));
         if (!draw)
             return fail(ErrorCode::storage_unavailable);
-        TRY(write_draw_revision(new_scope, *draw, recorded_at));
+        TRY(write_draw_revision(new_scope, *draw, recorded_at, row_id));
     }
     return {};
 }

@@ -30,6 +30,21 @@ Result<std::vector<ManagedWorkspaceEntry>> list_managed_slots(ManagedStorage con
     });
 }
 
+Result<std::vector<CopyDates>> list_managed_copy_dates(ManagedStorage const& storage)
+{
+    auto const read = [&](std::string const& id) -> Result<CopyDates> {
+        auto const path = workspace_database_in(TRY(find_managed_slot(storage.root(), id)));
+        auto database = TRY(open_workspace_database_read_only(path));
+        return read_copy_dates(database, id, path);
+    };
+    std::vector<CopyDates> dates;
+    for (auto const& slot : TRY(list_managed_slots(storage))) {
+        if (auto of_slot = read(slot.id))
+            dates.push_back(std::move(*of_slot));
+    }
+    return dates;
+}
+
 Result<std::string> read_installation_id(ManagedStorage const& storage)
 {
     return storage.store.update([](Authorization& authorization) -> Result<std::string> { return authorization.secret.installation_id(); });

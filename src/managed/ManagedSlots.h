@@ -2,6 +2,7 @@
 
 #include "managed/ManagedStorage.h"
 #include "managed/SlotFolders.h"
+#include "workspace/CopyDates.h"
 
 // Competitions that the organiser lends to this computer, each a copy in a slot of its own.
 
@@ -14,6 +15,9 @@ struct ManagedWorkspaceEntry {
 
 // In the order in which they came.
 Result<std::vector<ManagedWorkspaceEntry>> list_managed_slots(ManagedStorage const&);
+
+// Of the copies that can be read.
+Result<std::vector<CopyDates>> list_managed_copy_dates(ManagedStorage const&);
 
 Result<std::string> read_installation_id(ManagedStorage const&);
 

@@ -8,7 +8,6 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <optional>
 #include <utility>
 
 namespace {
@@ -63,6 +62,14 @@ Result<bool> inspect_folder(std::filesystem::path const& path)
     if (entry && !S_ISDIR(entry->st_mode))
         return fail(ErrorCode::storage_unavailable);
     return entry.has_value();
+}
+
+std::optional<std::int64_t> find_creation_time(std::filesystem::path const& path)
+{
+    struct statx entry;
+    if (statx(AT_FDCWD, path.c_str(), AT_SYMLINK_NOFOLLOW, STATX_BTIME, &entry) != 0 || !(entry.stx_mask & STATX_BTIME))
+        return std::nullopt;
+    return entry.stx_btime.tv_sec;
 }
 
 Result<> ensure_folder(std::filesystem::path const& path)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
 
 #include "base/Bytes.h"
 #include "base/Result.h"
@@ -13,6 +14,10 @@ Result<bool> inspect_plain_file(std::filesystem::path const&);
 
 // Whether a folder stands there. The path must be absolute.
 Result<bool> inspect_folder(std::filesystem::path const&);
+
+// When the file came to this computer, in seconds since 1970: a copy of it is a new file. Nothing where the file system does
+// not keep that.
+std::optional<std::int64_t> find_creation_time(std::filesystem::path const&);
 
 // Creates the folder, and missing parents, for this user alone, unless it is there.
 Result<> ensure_folder(std::filesystem::path const&);

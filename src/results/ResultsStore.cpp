@@ -64,6 +64,7 @@ struct StoredResult {
     std::uint32_t revision;
     Bytes text;
     std::optional<std::int64_t> recorded_at; // now when absent
+    std::optional<std::int64_t> row_id; // behind all others when absent
 };
 
 }
@@ -73,12 +74,12 @@ static Result<std::vector<StoredResult>> open_results(ProgramScope const& scope,
 {
     parameters.insert(parameters.begin(), { scope.package_digest, scope.program.id });
     return query_all_rows(scope.competition.database,
-        "SELECT performance_id, revision, sealed_record, recorded_at FROM local_result_revision AS result"
+        "SELECT performance_id, revision, sealed_record, recorded_at, rowid FROM local_result_revision AS result"
         " WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 "
             + condition,
         parameters,
         [&](Row const& row) -> Result<StoredResult> {
-            StoredResult result { .performance_id = row.column_text(0), .revision = row.column_u32(1), .recorded_at = row.column_i64(3) };
+            StoredResult result { .performance_id = row.column_text(0), .revision = row.column_u32(1), .recorded_at = row.column_i64(3), .row_id = row.column_i64(4) };
             result.text = TRY(scope.competition.unseal(result_binding(scope, result.performance_id, result.revision), row.column_bytes(2)));
             return result;
         });
@@ -129,9 +130,9 @@ static Result<> insert_result(ProgramScope const& scope, StoredResult const& res
 {
     auto const sealed = TRY(scope.competition.seal(result_binding(scope, result.performance_id, result.revision), result.text));
     TRY(execute_statement_with_params(scope.competition.database,
-        "INSERT INTO local_result_revision (workspace_id, package_digest, program_id, performance_id, revision, sealed_record, recorded_at)"
-        " VALUES (1, ?1, ?2, ?3, ?4, ?5, coalesce(?6, unixepoch()))",
-        { scope.package_digest, scope.program.id, result.performance_id, result.revision, sealed, result.recorded_at }));
+        "INSERT INTO local_result_revision (rowid, workspace_id, package_digest, program_id, performance_id, revision, sealed_record, recorded_at)"
+        " VALUES (?7, 1, ?1, ?2, ?3, ?4, ?5, coalesce(?6, unixepoch()))",
+        { scope.package_digest, scope.program.id, result.performance_id, result.revision, sealed, result.recorded_at, result.row_id }));
     return {};
 }
 
@@ -140,7 +141,7 @@ Result<> append_result_revision(ProgramScope const& scope, std::string_view perf
     auto const text = json::write(document);
     if (text.size() > greatest_text)
         return fail(ErrorCode::results_input_invalid);
-    return insert_result(scope, { std::string(performance_id), document.saved.revision, join_bytes(text), {} });
+    return insert_result(scope, { std::string(performance_id), document.saved.revision, join_bytes(text) });
 }
 
 Result<> copy_program_results_to_roster(OpenCompetition& from, OpenCompetition& to, std::string_view program_id)

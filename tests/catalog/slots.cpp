@@ -4,6 +4,7 @@
 
 #include "catalog/WorkspaceCatalog.h"
 #include "database/WorkspaceDatabase.h"
+#include "support/EveryTable.h"
 #include "support/RosterMaker.h"
 #include "support/TemporaryFolder.h"
 
@@ -123,16 +124,29 @@ TEST_F(Catalog, OpensTheCopyThatWasWrittenLast)
 {
     auto const slots = data / "workspaces";
     auto const original = import_workspace_slot(databases, data, spring, any_code).value().id;
+    auto const write = [&](std::string const& copy, std::string const& sql) {
+        auto database = open_workspace_database(slots / copy / "workspace.sqlite3").value();
+        add_rows(database, sql);
+    };
     for (auto const* copy : { "00000000-0000-4000-8000-000000000000", "ffffffff-ffff-4fff-bfff-ffffffffffff" }) {
         fs::copy(slots / original, slots / copy);
         for (auto const& latest : { std::string(copy), original }) {
-            auto const path = slots / latest / "workspace.sqlite3";
-            {
-                auto database = open_workspace_database(path).value();
-                EXPECT_TRUE(execute_batch(database, "UPDATE local_workspace SET name = name || '!'"));
-            }
+            write(latest, "UPDATE local_workspace SET name = name || '!'");
             EXPECT_EQ(import_workspace_slot(databases, data, spring, any_code).value().id, latest);
         }
+    }
+
+    // A restored backup is the newest file, and yet older than what people have entered since.
+    auto const restored = "00000000-0000-4000-8000-000000000000";
+    auto const before = std::time(nullptr);
+    write(original, "INSERT INTO local_draw_revision VALUES (1, D, id(7), 1, randomblob(40), 100), (1, D, id(6), 1, randomblob(40), 200)");
+    write(restored, "INSERT INTO local_draw_revision VALUES (1, D, id(7), 1, randomblob(40), 150)");
+    EXPECT_EQ(import_workspace_slot(databases, data, spring, any_code).value().id, original);
+    auto const copies = list_copy_dates(data).value();
+    EXPECT_EQ(copies.size(), 3);
+    for (auto const& [id, last_entry_at, arrived_at] : copies) {
+        EXPECT_EQ(last_entry_at, id == original ? std::optional(200) : id == restored ? std::optional(150) : std::nullopt);
+        EXPECT_LE(std::abs(arrived_at.value_or(before) - before), 60); // some file systems don't tell
     }
 }
 

@@ -572,7 +572,7 @@ TEST_F(ManagedCommands, WorkOnWhileTheServiceIsSilent)
 
 TEST_F(ManagedCommands, AdmitWhatTheOperatorMayDo)
 {
-    std::set<std::string_view> const view { "get_workspace_status", "get_desktop_draw", "get_desktop_results", "get_desktop_readiness", "get_desktop_result_history", "save_managed_workspace_backup" };
+    std::set<std::string_view> const view { "get_workspace_status", "get_last_entry", "get_desktop_draw", "get_desktop_results", "get_desktop_readiness", "get_desktop_result_history", "save_managed_workspace_backup" };
     std::set<std::string_view> const work { "preview_desktop_roster_update", "preview_desktop_draw", "save_desktop_draw", "export_desktop_draw", "desktop_score_sync_status",
         "resolve_desktop_score_sync", "configure_desktop_jumping", "desktop_jumping_sync_status", "confirm_desktop_jumping_sync", "save_desktop_result", "prepare_desktop_report",
         "save_desktop_report_xlsx", "save_desktop_report_pdf", "open_desktop_report_folder", "start_managed_draw_lan", "stop_managed_draw_lan", "get_managed_draw_lan_status",

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "coordination/ConfirmedOrders.h"
+#include "database/WorkspaceTables.h"
 #include "draw/DrawPreview.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
@@ -65,16 +66,17 @@ struct Office {
     {
         draw("Шаг", 1);
         draw("Шаг", 2);
-        for (auto mark : { "8", "7.5" }) {
-            DesktopResultSheet sheet { sketched_id("Шаг: Ким Олег"), { { "exercise_01", mark }, { "exercise_02", {} }, { "exercise_03", {} }, { "exercise_04", {} } } };
-            save_result("Шаг", { .expected_revision = mark[0] == '8' ? 0u : 1u, .input = { DesktopResultInput::Dressage { { sheet }, {} } } });
-        }
         allow_times(1, "40");
         allow_times(2, "45");
         DesktopJumpPhase phase { "44.10", 0, 0, 0, false };
         save_result("Две фазы", { .expected_setup_revision = 2, .input = { DesktopResultInput::ShowJumping { { phase, phase }, DesktopJumpDecision {} } }, .paper_confirmed = true, .operator_name = "Анна" });
+        for (auto mark : { "8", "7.5" }) {
+            DesktopResultSheet sheet { sketched_id("Шаг: Ким Олег"), { { "exercise_01", mark }, { "exercise_02", {} }, { "exercise_03", {} }, { "exercise_04", {} } } };
+            save_result("Шаг", { .expected_revision = mark[0] == '8' ? 0u : 1u, .input = { DesktopResultInput::Dressage { { sheet }, {} } } });
+        }
         // So that the times of saving can be told apart from the time of the update.
         EXPECT_TRUE(execute_batch(database, "DROP TRIGGER local_draw_revision_no_update; UPDATE local_draw_revision SET recorded_at = 1000 + revision;"
+                                            "DROP TRIGGER local_result_setup_update_before_results; UPDATE local_result_setup SET recorded_at = 900;"
                                             "DROP TRIGGER local_result_revision_no_update; UPDATE local_result_revision SET recorded_at = 2000 + revision"));
     }
 
@@ -136,6 +138,7 @@ TEST(RosterUpdate, TakesTheWholeHistoryOver)
     EXPECT_EQ(updated.open.roster, incoming);
     EXPECT_EQ(encode_transfer_code(updated.open.key), new_code);
     EXPECT_EQ(times(updated.database), times(office.database));
+    EXPECT_EQ(find_last_entry(updated.database), 2002);
     for (auto const& program : office.open.roster.programs)
         EXPECT_EQ(load_desktop_draw(in_update, program.id).value(), load_desktop_draw(office.competition, program.id).value());
     for (std::string const program : { "Шаг", "Две фазы" }) {

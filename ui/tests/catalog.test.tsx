@@ -1,7 +1,7 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
-import { hoursToSeconds, instantFormatter } from '../src/base/times';
+import { formatLocalMoment, hoursToSeconds, instantFormatter } from '../src/base/times';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { refuse, roster, startProgram, transferCode } from './support/program';
 
@@ -34,6 +34,29 @@ test('a code that opens two copies offers both, and the chosen one opens with th
     expect(currentView()?.textContent).toBe('Рабочее соревнование');
     const firstRead = () => program.named('get_desktop_readiness')[0];
     await waitFor(() => expect(firstRead()?.headers).toEqual({ 'x-trevalon-workspace-epoch': 'epoch 1' }));
+});
+
+test('the copies of one competition are told apart by their last entries', async () => {
+    const at = (hour: number) => Date.UTC(2026, 8, 12, hour) / 1000;
+    const copies = (...lastEntries: (number | null)[]) =>
+        ['legacy', '0c4f7a1e-2b3d-4c5e-8f90-a1b2c3d4e5f6'].map((id, i) => ({
+            id,
+            lastEntryAt: lastEntries[i]!,
+            arrivedAt: at(9),
+        }));
+    const program = startProgram({ list_copy_dates: () => copies(at(10), null) });
+    render(<DesktopApp />);
+    const list = await screen.findByRole('list', { name: 'Закрытые соревнования' });
+    const arrived = `На этом компьютере с ${formatLocalMoment(at(9))}`;
+    await within(list).findByText(`Последняя запись ${formatLocalMoment(at(10))} · ${arrived}`);
+    within(list).getByText(`Записей пока нет · ${arrived}`);
+
+    program.commands.get_last_entry = () => at(15);
+    await openFirstCopy();
+    await screen.findByText(`Последняя запись ${formatLocalMoment(at(15))}`);
+    program.commands.list_copy_dates = () => copies(at(15), null);
+    await press('Соревнования');
+    await screen.findByText(`Последняя запись ${formatLocalMoment(at(15))} · ${arrived}`);
 });
 
 test('a roster file is checked before it is sent, and a refusal says what to mend', async () => {

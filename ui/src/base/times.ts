@@ -51,11 +51,11 @@ export function dayFormatter(timezone: string) {
     return (instant: string) => format(instant)?.replace(/\d+$/, (year) => year.padStart(4, '0')) ?? null;
 }
 
+const briefly = { dateStyle: 'short', timeStyle: 'short' } as const;
+
 // A time of this computer's clock, briefly. Where the zone is not known, it is that of the computer.
-export function formatMoment(timezone: string, time: number) {
-    const fields = { dateStyle: 'short', timeStyle: 'short' } as const;
-    return (
-        instantFormatter(timezone, fields)(new Date(time).toISOString()) ??
-        new Date(time).toLocaleString('ru-RU', fields)
-    );
-}
+export const formatMoment = (timezone: string, time: number) =>
+    instantFormatter(timezone, briefly)(new Date(time).toISOString()) ?? formatLocalMoment(time / 1000);
+
+// The same in the computer's own zone, for what is not of one competition. In seconds since 1970.
+export const formatLocalMoment = (seconds: number) => new Date(seconds * 1000).toLocaleString('ru-RU', briefly);

@@ -4,7 +4,7 @@ import { useBusy } from '../client/busy';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';
-import { copyLabel, operatorCopyLabel } from './copies';
+import { copyLabel, describeDates, operatorCopyLabel } from './copies';
 import { ManagedCopies } from './ManagedCopies';
 import { enter, isSame } from './selection';
 
@@ -18,7 +18,7 @@ interface Props {
 
 export function LocalCompetitionList(props: Props) {
     const { competitions, onAccountCompetitions, concealed, mayRenew, onLogin } = props;
-    const { slots, workspace, selection, open } = competitions;
+    const { slots, dates, workspace, selection, open } = competitions;
     const busy = useBusy();
     const saved = (slots.value ?? []).filter((slot) => slot.rosterImported || slot.unavailable);
     const closed = saved.filter((slot) => slot.id !== workspace?.slotId);
@@ -54,6 +54,7 @@ export function LocalCompetitionList(props: Props) {
                             Открыт на компьютере ·{' '}
                             {(workspace.access ? operatorCopyLabel : copyLabel)(workspace.slotId)}
                         </p>
+                        <p>{describeDates(dates, workspace.slotId)}</p>
                     </div>
                     <div className="desktop-app-local-actions">
                         <button type="button" disabled={busy} onClick={() => competitions.setView('workspace')}>
@@ -95,6 +96,7 @@ export function LocalCompetitionList(props: Props) {
                                                 ? 'Копия недоступна. Её можно восстановить из резервного файла.'
                                                 : 'Состав закрыт.'}
                                         </p>
+                                        {!slot.unavailable && <p>{describeDates(dates, slot.id)}</p>}
                                     </div>
                                     <button
                                         type="button"
@@ -116,7 +118,9 @@ export function LocalCompetitionList(props: Props) {
                     })}
                 </ul>
             )}
-            {!workspace && !selection && saved.some((slot) => !slot.unavailable) && <SavedRosterSearch onOpen={open} />}
+            {!workspace && !selection && saved.some((slot) => !slot.unavailable) && (
+                <SavedRosterSearch dates={dates} onOpen={open} />
+            )}
             {workspace ? (
                 <p className="muted">
                     Закройте открытый состав, чтобы перейти к другому соревнованию, добавить файл или восстановить

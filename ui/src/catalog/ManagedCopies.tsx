@@ -3,7 +3,7 @@ import { invokeCommand } from '../client/invoke';
 import type { Competitions, Selection } from '../frame/useCompetitions';
 import { ManagedRestoreForm } from '../managed/ManagedRestoreForm';
 import { OperatorCodeForm } from '../managed/OperatorCodeForm';
-import { operatorCopyLabel } from './copies';
+import { describeDates, operatorCopyLabel } from './copies';
 import { enter, isSame } from './selection';
 
 interface Props {
@@ -21,7 +21,7 @@ const options = [
 
 // The copies that the account prepared on this computer, other than the open one.
 export function ManagedCopies({ competitions, mayRenew, onLogin, onToggle }: Props) {
-    const { managed, workspace, selection } = competitions;
+    const { managed, dates, workspace, selection } = competitions;
     const busy = useBusy();
     const closed = (managed.value ?? []).filter(({ id }) => id !== workspace?.slotId);
     if (closed.length === 0) return null;
@@ -38,6 +38,7 @@ export function ManagedCopies({ competitions, mayRenew, onLogin, onToggle }: Pro
                             <div>
                                 <h3>{operatorCopyLabel(id)}</h3>
                                 <p>{unavailable ? 'Копия недоступна' : 'Подготовлено по аккаунту'}</p>
+                                {!unavailable && <p>{describeDates(dates, id)}</p>}
                             </div>
                             <button
                                 type="button"

@@ -3,16 +3,21 @@ import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { formatDays } from '../base/times';
 import { useBusy } from '../client/busy';
 import { readErrorCode } from '../client/errors';
-import type { WorkspaceSlotMatch } from '../client/records';
+import type { CopyDates, WorkspaceSlotMatch } from '../client/records';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
 import { leadTo } from '../controls/focus';
 import type { OpenCompetition } from '../frame/useCompetitions';
-import { copyLabel } from './copies';
+import { copyLabel, describeDates } from './copies';
+
+interface Props {
+    dates?: CopyDates[];
+    onOpen: OpenCompetition;
+}
 
 // Finds the saved competitions that a transfer code opens, and opens the only one at once.
-export function SavedRosterSearch({ onOpen }: { onOpen: OpenCompetition }) {
+export function SavedRosterSearch({ dates, onOpen }: Props) {
     const action = useAction({ problemId: 'workspace-find-error' });
     const busy = useBusy() || action.busy;
     const [found, setFound] = useState<{ code: string; slots: WorkspaceSlotMatch[] } | null>(null);
@@ -99,6 +104,7 @@ export function SavedRosterSearch({ onOpen }: { onOpen: OpenCompetition }) {
                                     <p className="muted">
                                         {formatDays(slot.startsOn, slot.endsOn)} · {copyLabel(slot.id)}
                                     </p>
+                                    <p className="muted">{describeDates(dates, slot.id)}</p>
                                 </div>
                                 <button
                                     type="button"

@@ -37,6 +37,7 @@ export interface Commands {
     get_desktop_results: { args: { programId: string }; answer: ResultsView };
     get_desktop_score_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     get_desktop_score_lan: { args: Record<string, never>; answer: ScoreLanStatus };
+    get_last_entry: { args: Record<string, never>; answer: number | null };
     get_managed_draw_lan_status: { args: Record<string, never>; answer: DrawLanEndpoint | null };
     get_managed_lan_state: { args: Record<string, never>; answer: ManagedLanReadiness };
     get_managed_web_draw_cache: { args: { programId: string }; answer: ManagedWebDraw };
@@ -46,6 +47,7 @@ export interface Commands {
     import_desktop_score_sync: { args: Uint8Array; answer: ScoreSyncImport };
     import_workspace_slot: { args: { packageText: string; transferCode: string }; answer: WorkspaceSlotOpening };
     keep_desktop_draw_lan_coordinator: { args: { coordinator?: DrawLanAccess | null }; answer: null };
+    list_copy_dates: { args: Record<string, never>; answer: CopyDates[] };
     list_desktop_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
     list_managed_draw_lan_confirmed: { args: Record<string, never>; answer: DrawLanConfirmed[] };
     list_managed_workspaces: { args: Record<string, never>; answer: ManagedWorkspaceEntry[] };
@@ -201,6 +203,12 @@ export type ConfirmedDraw = {
     revision: number;
     list: DrawList;
     settings: DrawProposal;
+};
+
+export type CopyDates = {
+    id: string;
+    lastEntryAt: number | null;
+    arrivedAt: number | null;
 };
 
 export type DrawBreak = {

@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { formatDay } from '../base/times';
+import { describeLastEntry } from '../catalog/copies';
 import { useBusy } from '../client/busy';
 import type { ProgramReadiness, RosterProgram } from '../client/records';
 import { useLoad } from '../client/useLoad';
@@ -27,7 +28,10 @@ export function CompetitionOverview(props: PageProps) {
 function ProgramsByDay({ roster, mode, onOpen }: PageProps) {
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
-    const read = useCallback(() => invoke('get_desktop_readiness'), [invoke]);
+    const read = useCallback(async () => {
+        const [readiness, lastEntryAt] = await Promise.all([invoke('get_desktop_readiness'), invoke('get_last_entry')]);
+        return { ...readiness, lastEntryAt };
+    }, [invoke]);
     const readiness = useLoad(read, 'Не удалось получить состояние программ.');
     const known = readiness.failure ? undefined : readiness.value;
     const statuses = new Map(known?.programs.map((status) => [status.programId, status]));
@@ -67,6 +71,7 @@ function ProgramsByDay({ roster, mode, onOpen }: PageProps) {
                 <div>
                     <h2 id="desktop-overview-title">Программы соревнования</h2>
                     <p>Число записанных протоколов включает черновики.</p>
+                    <p>{known ? describeLastEntry(known.lastEntryAt) : '\u00a0'}</p>
                 </div>
                 {(readiness.value || readiness.failure) && (
                     <button type="button" className="button-secondary" disabled={busy} onClick={readiness.reload}>

@@ -8,7 +8,7 @@ import type {
     WorkspaceSlotSummary,
 } from '../client/records';
 import { withoutNews } from '../client/news';
-import { useLoad } from '../client/useLoad';
+import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { mayClose } from '../controls/unsaved';
 import type { AccessState } from '../managed/useAccessWatch';
 
@@ -33,12 +33,14 @@ export type Competitions = ReturnType<typeof useCompetitions>;
 
 const listSlots = () => invokeCommand('list_workspace_slots');
 const listManaged = () => invokeCommand('list_managed_workspaces');
+const listDates = () => invokeCommand('list_copy_dates');
 const closeWorkspace = (epoch: string) => withWorkspaceEpoch(epoch)('lock_desktop_roster');
 
 // The competitions of this computer, and the one that is open: at most one at a time.
 export function useCompetitions() {
     const slots = useLoad(listSlots, 'Не удалось открыть локальное хранилище.');
     const managed = useLoad(listManaged, 'Не удалось прочитать список копий, подготовленных по аккаунту.');
+    const dates = useLoad(listDates, '');
     const [workspace, setWorkspace] = useState<OpenedCompetition | null>(null);
     const [receipt, setReceipt] = useState<ManagedOperatorCodeStatus | null>(null);
     const [view, setView] = useState<View>('competitions');
@@ -139,6 +141,7 @@ export function useCompetitions() {
         setSelection({ kind: 'managedOpen', slotId: id });
         slots.reload();
         managed.reload();
+        dates.reload();
     }
 
     // Hands the open copy to the operator who is signed in.
@@ -175,12 +178,14 @@ export function useCompetitions() {
         if (state.kind !== 'closed') await withoutNews(() => closeWorkspace(epoch)).catch(() => undefined);
     }
 
+    useReloadWhenShown(view === 'competitions' && source === 'local' && !receipt, dates.reload);
     const storage = slots.failure ? 'unavailable' : slots.loading ? 'loading' : 'ready';
 
     return {
         storage,
         slots,
         managed,
+        dates: dates.value,
         workspace,
         receipt,
         view,

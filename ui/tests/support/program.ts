@@ -199,6 +199,7 @@ export function startProgram(answers: Partial<Program> = {}) {
         save_desktop_draw: ({ programId, proposal }) => saveDraw(programId, proposal),
         list_workspace_slots: () => slots,
         list_managed_workspaces: () => [],
+        list_copy_dates: () => [],
         get_desktop_account: () => ({ kind: 'signedOut', logoutConfirmed: null }),
         find_workspace_slots_by_code: () =>
             slots.map(({ id }) => ({
@@ -220,6 +221,7 @@ export function startProgram(answers: Partial<Program> = {}) {
         keep_desktop_draw_lan_coordinator: () => null,
         get_desktop_score_cloud: () => stoppedWeb,
         get_desktop_jumping_cloud: () => stoppedWeb,
+        get_last_entry: () => null,
         get_desktop_readiness: () => ({
             appVersion: '0.1.0',
             schemaVersion: 12,
