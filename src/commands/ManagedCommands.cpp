@@ -15,6 +15,12 @@ Result<std::vector<ManagedWorkspaceEntry>> list_managed_workspaces(ApplicationCa
     return list_managed_slots(call.state.managed_storage);
 }
 
+// Without an organiser to ask, the account prepares nothing.
+Result<bool> can_prepare_managed_workspaces(ApplicationCall& call)
+{
+    return call.state.managed_storage.gates.is_known;
+}
+
 Result<std::string> generate_managed_operator_code(ApplicationCall& call)
 {
     return ::generate_managed_operator_code(call.state);
@@ -92,6 +98,7 @@ Result<ManagedOperatorCodeStatus> apply_managed_roster_update(ApplicationCall& c
 
 constexpr Command managed_commands[] {
     command<list_managed_workspaces>("list_managed_workspaces"),
+    command<can_prepare_managed_workspaces>("can_prepare_managed_workspaces"),
     command<generate_managed_operator_code>("generate_managed_operator_code"),
     command<prepare_managed_workspace>("prepare_managed_workspace", { "competitionId", "channel", "operatorCode" }),
     command<open_managed_workspace>("open_managed_workspace", { "slotId", "operatorCode" }),

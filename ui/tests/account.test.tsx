@@ -59,6 +59,20 @@ async function showCompetitions() {
     return screen.findByRole('list', { name: 'Список соревнований' });
 }
 
+test.each([
+    [false, /^Эта программа не готовит соревнования по аккаунту/],
+    [true, /^Для подготовки по аккаунту войдите с подтверждённым вторым фактором/],
+])('a second factor is asked for only where the program prepares competitions: %s', async (isPrepared, text) => {
+    startConnected({
+        get_desktop_account: () => ({ ...connected, secondFactorPassed: false }),
+        refresh_desktop_account: () => ({ ...connected, secondFactorPassed: false }),
+        can_prepare_managed_workspaces: () => isPrepared,
+    });
+    const list = await showCompetitions();
+    await user.click(within(list).getAllByRole('button', { name: 'Подготовить по аккаунту' })[0]!);
+    await screen.findByText(text);
+});
+
 test('the secretary signs in, takes a competition with its code, and signs out', async () => {
     const program = startProgram({
         login_desktop_account: () => ({ kind: 'secondFactor', channel: 'test', recoveryAvailable: true }),

@@ -1,8 +1,9 @@
 import { useState, type ReactNode } from 'react';
 import { formatDays } from '../base/times';
 import { useBusy } from '../client/busy';
-import type { Arguments } from '../client/invoke';
+import { invokeCommand, type Arguments } from '../client/invoke';
 import type { AccountCompetition, AccountPackage } from '../client/records';
+import { useLoad } from '../client/useLoad';
 import { intoView } from '../controls/focus';
 import { useCopying } from '../controls/useCopying';
 import type { OpenCompetition } from '../frame/useCompetitions';
@@ -90,12 +91,7 @@ export function AccountCompetitionItem(props: Props) {
                             onSubmit={props.onPrepareManaged}
                         />
                     ) : (
-                        <>
-                            <p>Для подготовки по аккаунту войдите с подтверждённым вторым фактором.</p>
-                            <button type="button" disabled={busy} onClick={onLogin}>
-                                Открыть кабинет
-                            </button>
-                        </>
+                        <SecondFactorNeeded onLogin={onLogin} />
                     )}
                 </div>
             )}
@@ -110,6 +106,26 @@ export function AccountCompetitionItem(props: Props) {
                 </div>
             )}
         </li>
+    );
+}
+
+const askWhetherPrepared = () => invokeCommand('can_prepare_managed_workspaces');
+
+// Nobody has to set up a second factor for what the program doesn't do.
+function SecondFactorNeeded({ onLogin }: { onLogin: () => void }) {
+    const busy = useBusy();
+    const { value: isPrepared, loading } = useLoad(askWhetherPrepared, '');
+    if (loading) return null;
+    if (isPrepared === false) {
+        return <p>Эта программа не готовит соревнования по аккаунту. Нажмите «Пакет и код переноса».</p>;
+    }
+    return (
+        <>
+            <p>Для подготовки по аккаунту войдите с подтверждённым вторым фактором.</p>
+            <button type="button" disabled={busy} onClick={onLogin}>
+                Открыть кабинет
+            </button>
+        </>
     );
 }
 

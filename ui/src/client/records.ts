@@ -3,6 +3,7 @@
 export interface Commands {
     accept_managed_workspace_handoff: { args: { operatorCode?: string | null }; answer: ManagedOperatorCodeStatus };
     apply_managed_roster_update: { args: { token: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
+    can_prepare_managed_workspaces: { args: Record<string, never>; answer: boolean };
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
     complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
