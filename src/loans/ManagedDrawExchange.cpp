@@ -46,8 +46,16 @@ Result<json::Value::Object> decision_body(PendingWebDraw const& review, WebDrawA
     return body;
 }
 
-ErrorCode error_code_of(ManagedDrawFailure const& failure)
+// Whether the service has looked at the start order and cannot take it.
+bool is_unsuitable(std::string_view service_code)
 {
+    return service_code == "draw_manual_unavailable" || service_code == "draw_constraints_violated";
+}
+
+WorkspaceError workspace_error_of(ManagedDrawFailure const& failure)
+{
+    if (is_unsuitable(failure.service_code))
+        return { stale, "Сайт не принимает этот порядок стартов. Измените его и проверьте отправку ещё раз." };
     using Kind = ManagedDrawFailure::Kind;
     switch (failure.kind) {
     case Kind::Denied:
@@ -218,7 +226,7 @@ Result<json::Value> ManagedDrawExchange::ask(ManagedHold hold, Request request) 
         TRY(store_refusal(reply.error().service_code));
     if (reply.error().kind == ManagedDrawFailure::Kind::Denied && !is_signed_in)
         return fail(workspace_error_of(AccountError::SignInRequired));
-    return fail(error_code_of(reply.error()));
+    return fail(workspace_error_of(reply.error()));
 }
 
 // A definite refusal changes the review that the request was about, so that the operator can go on.
@@ -226,15 +234,13 @@ Result<> ManagedDrawExchange::store_refusal(std::string_view service_code) const
 {
     // The review is about something that has changed on the service, or has ended there.
     constexpr std::string_view outdated[] { "draw_source_conflict", "draw_command_conflict", "draw_revision_conflict", "draw_offline_lease_invalid", "draw_offline_conflict_decided", "draw_offline_candidate_changed" };
-    // The service cannot take the local revision.
-    constexpr std::string_view unsuitable[] { "draw_manual_unavailable", "draw_constraints_violated" };
 
     if (std::ranges::count(outdated, service_code) > 0) {
         TRY(store([](CachedWebDraw& draw) -> Result<> {
             draw.review.reset();
             return {};
         }));
-    } else if (std::ranges::count(unsuitable, service_code) > 0) {
+    } else if (is_unsuitable(service_code)) {
         TRY(store([](CachedWebDraw& draw) -> Result<> {
             if (!draw.review)
                 return fail(stale);

@@ -172,7 +172,9 @@ TEST_F(WebDraw, LeavesAWayOnAfterARefusal)
         SCOPED_TRACE(std::to_string(reply.status) + reply.body);
         call("preview_managed_web_draw", { { "localRevision", 1 } });
         service.answer_next(draw_path + "confirm"s, reply);
-        EXPECT_EQ(program.refusal("confirm_managed_web_draw", decide("desktop")), expected);
+        auto const answer = program.start("confirm_managed_web_draw", decide("desktop")).get().json;
+        EXPECT_NE(answer.find(expected), answer.npos);
+        EXPECT_EQ(answer.find("Сайт не принимает этот порядок") != answer.npos, after == Unsuitable);
         auto const review = cached().review;
         ASSERT_EQ(review.has_value(), after != Ended);
         if (after == Ended)

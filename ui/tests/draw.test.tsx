@@ -291,11 +291,21 @@ test('a copy on loan shows the order of the site, and sends a saved revision onc
     expect(screen.queryByRole('button', { name: 'Отменить предпросмотр отправки' })).toBeNull();
     program.commands.confirm_managed_web_draw = () => onSite;
     await press('Повторить отправку решения');
-    await screen.findByText('Решение принято сайтом. Локальные редакции сохранены.');
+    const notice = await screen.findByText('Решение принято сайтом. Локальные редакции сохранены.');
     expect(program.named('confirm_managed_web_draw').map(({ args }) => args)).toEqual(
         Array(2).fill({ programId: 'dressage', decision: 'web', reason: 'Порядок судей' }),
     );
     expect(valueOf('Сохранённая редакция')).toBe('2');
+
+    // It says nothing of the next order, which was never sent.
+    await type('Длительность одного выступления, с', '420');
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    await type('Причина новой редакции', 'Снялась пара');
+    await user.click(screen.getByLabelText('Подтверждаю замену действующего стартового листа'));
+    await press('Сохранить редакцию');
+    await screen.findByText('Сохранённая локальная редакция 3');
+    expect(notice.isConnected).toBe(false);
 });
 
 test('an order that the site refuses is not offered to it again', async () => {

@@ -202,6 +202,35 @@ test('a copy that closes because the user signs out does so without an alarm', a
     expect(screen.queryByRole('alert')).toBeNull();
 });
 
+test('what was not saved is named when the right to a copy ends, and nobody is asked', async () => {
+    const program = start({ get_managed_web_draw_cache: () => ({ current: null, webStale: false, review: null }) });
+    program.saveDraw('dressage');
+    const confirm = vi.spyOn(window, 'confirm');
+    const changeOrder = async () => {
+        await press('Старты — Средний приз');
+        await press('Ручная перестановка');
+        await press('Старт 2 выше');
+    };
+    const change = async (answer: () => ManagedWorkspaceState, epoch: string) => {
+        program.commands.refresh_managed_workspace = answer;
+        fireEvent(window, new Event('focus'));
+        await waitFor(() => expect(screen.getByRole('alert').textContent).toContain('изменён вручную и не сохранён.'));
+        expect(program.named('get_desktop_readiness').at(-1)!.headers['x-trevalon-workspace-epoch']).toBe(epoch);
+    };
+    await openCopy();
+    await changeOrder();
+    const withdrawn = { ...working(), mode: 'handoff' } as const;
+    await change(() => ({ kind: 'active', epoch: 'second', access: withdrawn, verification: 'confirmed' }), 'second');
+    await press('Закрыть состав');
+
+    program.commands.refresh_managed_workspace = () => refuse('managed_access_unavailable');
+    await openCopy();
+    await changeOrder();
+    await change(() => ({ kind: 'closed' }), 'first');
+    await screen.findByRole('button', { name: 'Проверить и обновить доступ' });
+    expect(confirm).not.toHaveBeenCalled();
+});
+
 test('a successor takes over the open copy', async () => {
     const program = start({ accept_managed_workspace_handoff: () => receipt(copy) }, { ...working(), mode: 'handoff' });
     await openCopy();
@@ -330,12 +359,25 @@ test('an invitation is accepted with its code and that of the operator', async (
     expect(known.disabled).toBe(true);
     fireEvent.change(invitation, { target: { value: ` ${transferCode} ` } });
     await user.click(known);
-    await user.type(screen.getByLabelText('Личный код оператора'), `${code}{Enter}`);
+    const accept = () => user.type(screen.getByLabelText('Личный код оператора'), `${code}{Enter}`);
+    const redeem = program.commands.redeem_managed_lan_invite!;
+    program.commands.get_desktop_account = () => connected;
+    program.commands.redeem_managed_lan_invite = () => refuse('managed_access_denied');
+    await accept();
+    await screen.findByText(/^Сайт не принял приглашение/);
+    program.commands.redeem_managed_lan_invite = () => refuse('managed_operator_code_invalid');
+    await accept();
+    await screen.findByText(/сгенерируйте новый/);
+
+    program.commands.redeem_managed_lan_invite = redeem;
+    await accept();
     await press('Готово');
     await screen.findByText('Копия оператора 0B0000000000');
-    expect(program.named('redeem_managed_lan_invite').map(({ args }) => args)).toEqual([
-        { channel: 'test', code: transferCode, operatorCode: code },
-    ]);
+    expect(program.named('redeem_managed_lan_invite').at(-1)!.args).toEqual({
+        channel: 'test',
+        code: transferCode,
+        operatorCode: code,
+    });
 });
 
 const invite = 'Создать приглашение для локальной сети';
@@ -402,10 +444,14 @@ test('an operator whose session has ended is asked to sign in again', async () =
     await press('Обмен');
     program.commands.get_desktop_account = () => ({ kind: 'signedOut', logoutConfirmed: null });
     await press(invite);
-    await screen.findByText('Войдите в кабинет снова.');
+    await screen.findByText(/^Сеанс в кабинете завершён/);
     expect(screen.queryByText(/^Веб-кабинет подключён/)).toBeNull();
+
+    // Doing so has its price, which is named before.
+    program.commands.get_managed_draw_lan_status = () => ({ address: '10.0.0.1:47652', code: '', mode: 'normal' });
     await press('Открыть кабинет');
     await screen.findByLabelText('Пароль');
+    await screen.findByText(/Координатор стартов на этом компьютере остановится/);
 });
 
 test('an invited computer offers its orders and follows, until it loses the right', async () => {

@@ -5,7 +5,7 @@ import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
 import { OfficeProvider } from '../src/coordination/Office';
-import { mayClose } from '../src/controls/unsaved';
+import { describeLoss, mayClose } from '../src/controls/unsaved';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
@@ -437,6 +437,7 @@ test('closing asks before it drops what is typed', async () => {
     expect(holdsWindow()).toBe(false);
     await user.keyboard('7');
     expect(holdsWindow()).toBe(true);
+    expect(describeLoss()).toBe('Не сохранены протоколы программы «Средний приз»: Орлов Пётр · Буран.');
     await press('Закрыть состав');
     expect(confirm).toHaveBeenCalledWith('Есть несохранённые протоколы. Закрыть без сохранения?');
     expect(named('lock_desktop_roster')).toEqual([]);

@@ -114,7 +114,7 @@ function CopyForm({ form, id, competitions, mayRenew, onLogin }: FormProps) {
             <>
                 <p>
                     {form === 'managedRenew'
-                        ? 'Войдите в кабинет и подтвердите второй фактор, чтобы обновить доступ.'
+                        ? 'Войдите в кабинет, подтвердите второй фактор и вернитесь к этой копии, чтобы обновить доступ.'
                         : 'Преемнику нужно войти в кабинет и подтвердить второй фактор.'}
                 </p>
                 <button type="button" disabled={busy} onClick={onLogin}>
@@ -127,6 +127,10 @@ function CopyForm({ form, id, competitions, mayRenew, onLogin }: FormProps) {
         return (
             <OperatorCodeForm
                 label="Проверить и обновить доступ"
+                failures={{
+                    managed_grant_expired:
+                        'Новое разрешение уже истекло. Проверьте дату и время на этом компьютере и повторите.',
+                }}
                 fallback="Не удалось обновить разрешение. Проверьте подключение и право на соревнование."
                 onSubmit={(operatorCode) =>
                     competitions.receiveAccess(() =>
@@ -142,6 +146,9 @@ function CopyForm({ form, id, competitions, mayRenew, onLogin }: FormProps) {
             previousCode
             label="Возобновить передачу"
             hint="Если связь оборвалась при передаче, войдите под аккаунтом преемника и введите код прежнего оператора этой копии."
+            failures={{
+                managed_operator_code_invalid: 'Не удалось подтвердить коды. Проверьте код прежнего оператора и свой.',
+            }}
             fallback="Не удалось завершить передачу. Проверьте прежний код, подключение и право аккаунта преемника."
             onSubmit={(operatorCode, previousOperatorCode) =>
                 competitions.receiveAccess(() =>

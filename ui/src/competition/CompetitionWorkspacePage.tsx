@@ -47,7 +47,7 @@ export function CompetitionWorkspacePage(props: Props) {
 
     useEffect(() => {
         window.scrollTo(0, scrolled.current.get(shown) ?? 0);
-        if (focusWanted.current) document.getElementById(sectionElementId(shown))?.focus();
+        if (focusWanted.current) document.getElementById(sectionElementId(shown))?.focus({ preventScroll: true });
         focusWanted.current = false;
     }, [shown]);
 

@@ -3,23 +3,28 @@
 import { useEffect } from 'react';
 import { setClosingQuestion } from '../client/invoke';
 
-const held = new Map<symbol, string>();
+const held = new Map<symbol, { sentence: string; loss: string }>();
 
-// Says what a component holds that isn't saved, in a sentence for the user, or that there is nothing.
-export function useUnsaved(sentence: string | false) {
+// Says what a component holds that isn't saved, in a sentence for the user, or that there is nothing. `loss` says afterwards
+// what it was, where the competition had to be closed without a question.
+export function useUnsaved(sentence: string | false, loss = sentence) {
     useEffect(() => {
         if (!sentence) return;
         const holder = Symbol();
-        held.set(holder, sentence);
+        held.set(holder, { sentence, loss: loss || sentence });
         setClosingQuestion(describeClosing());
         return () => {
             held.delete(holder);
             setClosingQuestion(describeClosing());
         };
-    }, [sentence]);
+    }, [sentence, loss]);
 }
 
-const describeClosing = () => [...new Set(held.values()), 'Закрыть без сохранения?'].join(' ');
+const join = (sentences: string[]) => [...new Set(sentences)].join(' ');
+const describeClosing = () => join([...[...held.values()].map(({ sentence }) => sentence), 'Закрыть без сохранения?']);
+
+// Ask for it before the competition goes.
+export const describeLoss = () => join([...held.values()].map(({ loss }) => loss));
 
 export const mayClose = () => held.size === 0 || window.confirm(describeClosing());
 

@@ -1,4 +1,4 @@
-import { useCallback, useId, useState } from 'react';
+import { useCallback, useEffect, useId, useState } from 'react';
 import { useBusy } from '../client/busy';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
 import { ActionNotice, ActionProblem } from '../client/useAction';
@@ -47,6 +47,10 @@ export function WebDrawPanel({ roster, programId, rows, newest, visible }: Props
     const focusLater = useLaterFocus();
     // Where the user goes on: much may have come or gone above it.
     const leadTo = (id: string) => focusLater(() => document.getElementById(id) ?? document.getElementById(titleId));
+
+    // What was said was about the order before.
+    const { setProblem } = action;
+    useEffect(() => setProblem(null), [newest, setProblem]);
 
     const busy = useBusy();
     const statusOf = (name: Step) => (name === lastStep ? action.status : undefined);

@@ -11,7 +11,7 @@ import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePag
 import { Alert } from '../controls/Alert';
 import { mayClose } from '../controls/unsaved';
 import { HandoffPanel } from '../managed/HandoffPanel';
-import { ManagedAccessNotice, ManagedReceipt } from '../managed/ManagedAccess';
+import { ManagedAccessNotice, ManagedReceipt, UserChangeNotice } from '../managed/ManagedAccess';
 import { useAccessWatch } from '../managed/useAccessWatch';
 import { useCompetitions, type View } from './useCompetitions';
 
@@ -134,6 +134,7 @@ export function DesktopApp() {
                     {!receipt && view === 'account' && (
                         <div className="desktop-app-panel">
                             <h1>Кабинет</h1>
+                            {workspace && access && <UserChangeNotice epoch={workspace.epoch} />}
                             <AccountPanel account={account} onCompetitions={showAccountCompetitions} />
                             <DeviceWorkCard
                                 isOpen={workspace !== null}

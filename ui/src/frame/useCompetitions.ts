@@ -9,7 +9,7 @@ import type {
 } from '../client/records';
 import { withoutNews } from '../client/news';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
-import { mayClose } from '../controls/unsaved';
+import { describeLoss, mayClose } from '../controls/unsaved';
 import type { AccessState } from '../managed/useAccessWatch';
 
 export type View = 'competitions' | 'account' | 'workspace';
@@ -162,18 +162,24 @@ export function useCompetitions() {
     async function updateAccess(epoch: string, state: AccessState) {
         const opened = current.current;
         if (opened?.epoch !== epoch) return;
+        // Nobody can be asked: the copy would stay open until the answer.
+        const loss = describeLoss();
         if (state.kind === 'active') {
+            if (state.epoch !== epoch && loss) setNotice(loss);
             show({ ...opened, epoch: state.epoch, access: state.access });
             return;
         }
         show(null);
         setSource('local');
         setView((shown) => (shown === 'workspace' ? 'competitions' : shown));
-        setNotice(
-            state.kind === 'userChanged'
-                ? null
-                : 'Автономный доступ завершён. Откройте копию по коду оператора или обновите разрешение через кабинет.',
-        );
+        if (state.kind === 'userChanged') {
+            setNotice(null);
+        } else {
+            setNotice(
+                `Автономный доступ завершён. Чтобы работать дальше, обновите доступ к этой копии. ${loss}`.trim(),
+            );
+            setSelection({ kind: 'managedRenew', slotId: opened.slotId });
+        }
         // The program may still hold the copy, and would then open no other.
         if (state.kind !== 'closed') await withoutNews(() => closeWorkspace(epoch)).catch(() => undefined);
     }

@@ -35,6 +35,10 @@ export function InviteRedemptionPanel({ authorized, onLogin, onRedeem }: Props) 
                         forNewCopy
                         label="Принять приглашение"
                         disabled={!isInvitationCode(code)}
+                        failures={{
+                            managed_access_denied:
+                                'Сайт не принял приглашение. Проверьте код приглашения, его срок и канал кабинета.',
+                        }}
                         fallback="Не удалось принять приглашение. Проверьте код, срок и канал кабинета."
                         onSubmit={async (operatorCode) => {
                             await onRedeem(code, operatorCode);

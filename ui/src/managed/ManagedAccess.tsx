@@ -1,5 +1,8 @@
+import { useCallback } from 'react';
 import { useBusy } from '../client/busy';
+import { withWorkspaceEpoch } from '../client/invoke';
 import type { ManagedAccessStatus, ManagedOperatorCodeStatus } from '../client/records';
+import { useLoad } from '../client/useLoad';
 import { Alert } from '../controls/Alert';
 import { leadTo } from '../controls/focus';
 import './managed.css';
@@ -52,7 +55,9 @@ export function ManagedAccessNotice({ access, unverified, onLogin }: Props) {
                     {unverified && <p role="status">Проверка прав на сайте пока недоступна.</p>}
                     {onLogin && (
                         <div className="draw-actions">
-                            <Alert>Войдите в кабинет снова.</Alert>
+                            <Alert>
+                                Сеанс в кабинете завершён. Для обмена с сайтом войдите снова, остальное работает.
+                            </Alert>
                             <button type="button" className="button-secondary" disabled={busy} onClick={onLogin}>
                                 Открыть кабинет
                             </button>
@@ -61,6 +66,19 @@ export function ManagedAccessNotice({ access, unverified, onLogin }: Props) {
                 </>
             )}
         </section>
+    );
+}
+
+// Stands where the user is changed. That closes an open copy, and ends what it does for the other computers.
+export function UserChangeNotice({ epoch }: { epoch: string }) {
+    const read = useCallback(() => withWorkspaceEpoch(epoch)('get_managed_draw_lan_status'), [epoch]);
+    const { value: coordinator } = useLoad(read, '');
+    return (
+        <p>
+            При входе и выходе открытое соревнование закроется.
+            {coordinator &&
+                ' Координатор стартов на этом компьютере остановится, и другим компьютерам понадобится его новый код.'}
+        </p>
     );
 }
 

@@ -17,6 +17,7 @@ interface Props {
     forNewCopy?: boolean; // in whose place the competition's package can be taken
     previousCode?: boolean; // the code of the operator before is needed too
     hint?: string;
+    failures?: Record<string, string>; // by their codes, in place of the usual texts
     fallback: string; // for failures without a text of their own
     onSubmit: (operatorCode: string, previousCode: string | null) => Promise<unknown>;
 }
@@ -67,7 +68,7 @@ export function OperatorCodeForm(props: Props) {
             const text = 'Вставьте личный код оператора целиком, с дефисами или без них.';
             return action.setProblem({ text, field: codeId });
         }
-        void action.run({ status: 'Проверяем доступ…', failure: explainManaged(fallback) }, () =>
+        void action.run({ status: 'Проверяем доступ…', failure: explainManaged(fallback, props.failures) }, () =>
             onSubmit(code, previous),
         );
     }
@@ -107,7 +108,8 @@ export function OperatorCodeForm(props: Props) {
             )}
             {!isKnown && (
                 <p className="muted">
-                    Код один для всех ваших соревнований на этом компьютере. Если он у вас уже есть, новый не подойдёт.
+                    Код один для всех ваших соревнований на этом компьютере. Если вы уже получали с ним копию, новый не
+                    подойдёт.
                 </p>
             )}
             {isKnown && (
@@ -164,6 +166,12 @@ export function OperatorCodeForm(props: Props) {
             </button>
             <ActionStatus action={action} />
             <ActionProblem action={action} />
+            {allowNew && isKnown && action.problem?.code === 'managed_operator_code_invalid' && (
+                <p ref={intoView}>
+                    Код, с которым вы ещё не получили ни одной копии, мог устареть. Снимите отметку «У меня уже есть
+                    личный код» и сгенерируйте новый.
+                </p>
+            )}
             {props.forNewCopy && action.problem?.code === 'managed_access_unavailable' && (
                 <p ref={intoView}>
                     Если связь с сайтом есть, повторять не нужно: эта программа не готовит соревнования по аккаунту.

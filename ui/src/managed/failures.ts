@@ -16,15 +16,21 @@ const failures: Record<string, string> = {
         'Не удалось подтвердить права. Проверьте, что в кабинете открыт нужный аккаунт с подтверждённым вторым фактором.',
     managed_access_unavailable: 'Не удалось проверить доступ. Подключитесь к сайту и повторите.',
     managed_operator_code_invalid: 'Не удалось подтвердить код оператора для этой копии.',
-    managed_grant_expired: 'Срок доступа истёк. Войдите в кабинет и обновите разрешение для этой копии.',
+    managed_grant_expired: 'Срок доступа истёк. Чтобы продлить его, нажмите у этой копии «Ещё» и «Обновить доступ».',
 };
 
 // Why the site exchanges nothing with the open copy until its permit is renewed.
 export const exchangeFailures = {
     managed_grant_expired: 'Срок автономного доступа истёк. Обновите разрешение для этой копии.',
-    managed_grant_revision_changed: 'Редакция допуска на сайте изменилась. Обновите разрешение для этой копии.',
+    managed_grant_revision_changed:
+        'Редакция допуска на сайте изменилась. Закройте состав, затем нажмите у этой копии «Ещё» и «Обновить доступ».',
 };
 
-// Tells the user why something with a copy prepared by the account failed, or else the given text.
-export const explainManaged = (otherwise: string) => (rejection: unknown) =>
-    failures[readAccountCode(rejection) ?? ''] ?? otherwise;
+// Tells the user why something with a copy prepared by the account failed, or else the given text. What is asked for may have
+// texts of its own.
+export const explainManaged =
+    (otherwise: string, own: Record<string, string> = {}) =>
+    (rejection: unknown) => {
+        const code = readAccountCode(rejection) ?? '';
+        return own[code] ?? failures[code] ?? otherwise;
+    };

@@ -38,17 +38,25 @@ export function ResultsEditor(props: EditorProps) {
     shown.current = selected;
     const section = useRef<HTMLElement>(null);
     const focusLater = useLaterFocus();
-    useUnsaved(typed.length > 0 && 'Есть несохранённые протоколы.');
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
     const hasUnsavedNorms = norms.isTyped && !areNormsFixed;
-    useUnsaved(hasUnsavedNorms && 'Есть несохранённые нормы времени.');
+    useUnsaved(
+        hasUnsavedNorms && 'Есть несохранённые нормы времени.',
+        `Не сохранены нормы времени программы «${program.name}».`,
+    );
 
     const entries = useMemo(() => new Map(roster.entries.map((entry) => [entry.id, entry])), [roster]);
     const entryLabel = (id: string | undefined) => {
         const entry = entries.get(id ?? '');
         return entry ? `${entry.athleteName} · ${entry.horseName}` : 'Пара';
     };
+    const typedRows = state?.rows.filter(({ performanceId }) => typed.includes(performanceId)) ?? [];
+    const typedPairs = typedRows.map(({ entryIds }) => entryLabel(entryIds[0])).join('; ');
+    useUnsaved(
+        typed.length > 0 && 'Есть несохранённые протоколы.',
+        `Не сохранены протоколы программы «${program.name}»: ${typedPairs}.`,
+    );
     const classNames = ({ entryIds }: ResultRow) =>
         entryIds
             .map((id) => program.classes.find(({ id: classId }) => classId === entries.get(id)?.classId)?.name)
