@@ -3,8 +3,8 @@
 #include "../support/TemporaryFolder.h"
 #include "Changes.h"
 #include "base/Base64Url.h"
-#include "coordination/ConfirmedOrders.h"
 #include "coordination/Coordinator.h"
+#include "coordination/OrderInForce.h"
 #include "platform/Random.h"
 
 // Whoever has the code of the coordinator can ask it for anything, and whoever poses as the coordinator can answer anything. Whatever
