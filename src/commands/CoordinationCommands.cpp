@@ -75,7 +75,7 @@ Result<bool> follows_another_coordinator(DesktopDrawSession::Hold const& session
 }
 
 template<auto find_admission>
-Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::string const& address, std::optional<bool> replace_orders)
+Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::string const& address, std::optional<bool> replace_orders, std::optional<bool> adopt_orders)
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
     auto admission = TRY(find_admission(call));
@@ -83,7 +83,7 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     auto const database = TRY(locate_coordinated_workspace(call.database_path(), DrawLanMode::Normal));
     CompetitionHandle const competition { call.state.databases, database, *session };
     auto& coordinator = call.state.session.draw_coordinator;
-    if (!replace_orders.value_or(false) && !coordinator.endpoint()) {
+    if (!replace_orders.value_or(false) && !adopt_orders.value_or(false) && !coordinator.endpoint()) {
         auto own = TRY(competition.open_step());
         TRY(check_draw_lan_start(own, DrawLanMode::Normal));
         if (TRY(follows_another_coordinator(session, own, endpoint)))
@@ -250,7 +250,7 @@ Result<> keep_followed_coordinator(SessionCall& call, std::optional<DrawLanAcces
 }
 
 constexpr Command coordination_commands[] {
-    command<start_draw_lan<nothing_more>>("start_desktop_draw_lan", { "address", "replaceOrders" }),
+    command<start_draw_lan<nothing_more>>("start_desktop_draw_lan", { "address", "replaceOrders", "adoptOrders" }),
     command<stop_draw_lan<ScopedCall>>("stop_desktop_draw_lan"),
     command<get_draw_lan_status<ScopedCall>>("get_desktop_draw_lan_status"),
     command<preview_draw_lan<nothing_more>>("preview_desktop_draw_lan", { "address", "code", "programId", "revision" }),
@@ -261,7 +261,7 @@ constexpr Command coordination_commands[] {
     command<get_followed_coordinator>("get_desktop_draw_lan_coordinator", ManagedAccess::Work),
     command<keep_followed_coordinator>("keep_desktop_draw_lan_coordinator", { "coordinator" }, ManagedAccess::Work),
 
-    command<start_draw_lan<permit_of_copy>>("start_managed_draw_lan", { "address", "replaceOrders" }, ManagedAccess::Work),
+    command<start_draw_lan<permit_of_copy>>("start_managed_draw_lan", { "address", "replaceOrders", "adoptOrders" }, ManagedAccess::Work),
     command<stop_draw_lan<WorkspaceCall>>("stop_managed_draw_lan", ManagedAccess::Work),
     command<get_draw_lan_status<WorkspaceCall>>("get_managed_draw_lan_status", ManagedAccess::Work),
     command<preview_draw_lan<permit_of_copy>>("preview_managed_draw_lan", { "address", "code", "programId", "revision" }, ManagedAccess::Work),

@@ -103,14 +103,14 @@ export interface Commands {
     save_desktop_report_xlsx: { args: { selection: ReportSelection; token: string; bytesBase64: string }; answer: SavedFileLocation };
     save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
     save_managed_workspace_backup: { args: Record<string, never>; answer: SavedFileLocation };
-    start_desktop_draw_lan: { args: { address: string; replaceOrders?: boolean | null }; answer: DrawLanEndpoint };
+    start_desktop_draw_lan: { args: { address: string; replaceOrders?: boolean | null; adoptOrders?: boolean | null }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
     start_desktop_jumping_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
     start_desktop_score_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_score_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
-    start_managed_draw_lan: { args: { address: string; replaceOrders?: boolean | null }; answer: DrawLanEndpoint };
+    start_managed_draw_lan: { args: { address: string; replaceOrders?: boolean | null; adoptOrders?: boolean | null }; answer: DrawLanEndpoint };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
     stop_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
