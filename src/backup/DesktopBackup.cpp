@@ -3,8 +3,10 @@
 #include <fmt/format.h>
 
 #include "backup/BackupImage.h"
+#include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawHistory.h"
 #include "coordination/DrawReserve.h"
+#include "coordination/RestoredLine.h"
 #include "database/WorkspaceTables.h"
 #include "platform/Sealing.h"
 
@@ -88,7 +90,7 @@ DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destinat
     return {};
 }
 
-Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
+Result<> fill_empty_workspace(Connection& workspace, OpenCompetition& backup)
 {
     auto transaction = TRY(Transaction::begin(workspace));
     if (TRY(workspace_holds_rows(workspace)))
@@ -96,9 +98,13 @@ Result<> fill_empty_workspace(Connection& workspace, Connection& backup)
     // A set-up that has its results comes at the revision at which it stopped.
     TRY(without_trigger(workspace, "local_result_setup_initial_revision", [&]() -> Result<> {
         for (auto const& table : workspace_tables_with(WorkspaceTable::Travels))
-            TRY_OR(copy_backup_table_rows(backup, workspace, table), ErrorCode::backup_invalid);
+            TRY_OR(copy_backup_table_rows(backup.database, workspace, table), ErrorCode::backup_invalid);
         return {};
     }));
+    // What is opened in memory only goes on from there.
+    auto const line_id = TRY(read_draw_lan_line(backup.database, TRY(backup.package_digest())));
+    if (line_id && !workspace.file().empty())
+        TRY(remember_restored_line(workspace.file(), *line_id));
     TRY(transaction.commit());
     return {};
 }
@@ -166,6 +172,6 @@ Result<std::pair<OpenRoster, WorkspaceSummary>> restore_desktop_backup_file(Conn
     OpenCompetition in_backup { backup, open };
     if (!TRY_OR(handover_state_admits(in_backup, kind), failure))
         return fail(failure);
-    TRY(fill_empty_workspace(workspace, backup));
+    TRY(fill_empty_workspace(workspace, in_backup));
     return std::pair(std::move(open), std::move(status));
 }

@@ -4,6 +4,7 @@
 #include "commands/ReserveDesk.h"
 #include "coordination/DrawLeases.h"
 #include "coordination/FollowedCoordinator.h"
+#include "coordination/OfficeSteps.h"
 #include "coordination/OrderInForce.h"
 #include "lan/LanAddress.h"
 #include "managed/LanAdmission.h"
@@ -33,47 +34,6 @@ Result<DrawAdmission> permit_of_copy(ScopedCall const& call)
     return admit_by_permit(std::move(*enrollment));
 }
 
-// How a command fails. Where the reason are orders of another coordinator, the operator may decide that they go: the command does
-// what it was asked for when it comes again with `replaceOrders`.
-struct DrawLanRefusal {
-    ErrorCode code;
-    std::string message;
-    bool replace_orders { false };
-
-    DrawLanRefusal(WorkspaceError error)
-        : code(error.code)
-        , message(std::move(error.message))
-    {
-    }
-
-    static DrawLanRefusal of_another_coordinator(WorkspaceError error)
-    {
-        DrawLanRefusal refusal(std::move(error));
-        refusal.replace_orders = true;
-        return refusal;
-    }
-
-    static json::Table const fields;
-};
-
-constexpr json::Field refusal_fields[] {
-    json::field<&DrawLanRefusal::code>("code"),
-    json::field<&DrawLanRefusal::message>("message"),
-    json::field<&DrawLanRefusal::replace_orders>("replaceOrders").left_out(),
-};
-json::Table const DrawLanRefusal::fields { "DrawLanRefusal", json::closed, refusal_fields };
-
-// Just now, or when the competition was last open. Orders of a line belong to the whole roster. The own line is no other, or the
-// rightful coordinator could not start again.
-Result<bool> follows_another_coordinator(DesktopDrawSession::Hold const& session, OpenCompetition& own, Ipv4Endpoint const& own_address)
-{
-    auto followed = session.draw_news()->followed_coordinator();
-    if (auto const kept = followed ? std::nullopt : TRY(read_followed_coordinator(own)))
-        followed = TRY(parse_draw_lan_address(kept->address));
-    auto const own_line = TRY(read_draw_lan_line(own.database, TRY(own.package_digest())));
-    return (followed && *followed != own_address) || TRY(has_orders_of_other_lines(own, own_line));
-}
-
 template<auto find_admission>
 Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::string const& address, std::optional<bool> replace_orders, std::optional<bool> adopt_orders)
 {
@@ -81,21 +41,11 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     auto admission = TRY(find_admission(call));
     auto session = TRY(call.state.session.hold());
     auto const database = TRY(locate_coordinated_workspace(call.database_path(), DrawLanMode::Normal));
-    CompetitionHandle const competition { call.state.databases, database, *session };
-    auto& coordinator = call.state.session.draw_coordinator;
-    if (!replace_orders.value_or(false) && !adopt_orders.value_or(false) && !coordinator.endpoint()) {
-        auto own = TRY(competition.open_step());
-        TRY(check_draw_lan_start(own, DrawLanMode::Normal));
-        if (TRY(follows_another_coordinator(session, own, endpoint)))
-            return fail(DrawLanRefusal::of_another_coordinator(draw_lan_conflict("Этот компьютер получает старты от другого координатора. Координатор стартов должен быть один.")));
-    }
-    auto started = TRY(coordinator.start(competition, endpoint, DrawLanMode::Normal, {}, std::move(admission)));
-    session.renew_draw_clients(); // no order of another coordinator may still arrive
-    if (replace_orders.value_or(false)) {
-        auto own = TRY(competition.open_step());
-        TRY(forget_orders_of_other_lines(own, TRY(read_draw_lan_line(own.database, TRY(own.package_digest())))));
-        TRY(keep_followed_coordinator(own, {}));
-    }
+    auto const decision = adopt_orders.value_or(false) ? OrdersFromElsewhere::Adopt
+        : replace_orders.value_or(false)               ? OrdersFromElsewhere::Forget
+                                                       : OrdersFromElsewhere::Keep;
+    auto started = TRY(become_coordinator(call.state.session.draw_coordinator, { call.state.databases, database, *session }, endpoint, session.draw_news()->followed_coordinator(), decision, std::move(admission)));
+    session.renew_draw_clients();
     return started;
 }
 
@@ -173,65 +123,35 @@ Result<LanDrawResponse> release_draw_lan(ScopedCall& call, std::string const& ad
     });
 }
 
-// What becomes of the orders that this computer has of another line than the coordinator: those that its own role does not count go
-// by themselves, others when the operator agrees. A coordinator that has confirmed nothing is known by the line that it refused.
-Result<OtherLines, DrawLanRefusal> decide_on_other_lines(SessionCall& call, std::optional<LanDrawSnapshot> const& confirmed, std::optional<std::string> const& refused_line, bool may_replace)
-{
-    bool const has_others = confirmed ? TRY(has_orders_of_other_lines(call.competition, confirmed->cursor.coordinator_id)) : refused_line.has_value();
-    if (!has_others)
-        return OtherLines::Keep;
-    auto const bound_line = TRY(read_bound_line(desk_of(call)));
-    bool const they_count = !bound_line || (confirmed ? bound_line != confirmed->cursor.coordinator_id : bound_line == refused_line);
-    if (they_count && !may_replace)
-        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict));
-    return OtherLines::Forget;
-}
-
 // Nothing when neither the coordinator nor this computer has a confirmed order of the program.
 template<auto find_admission>
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_confirmed(ScopedCall& call, WorkspaceEpoch const& epoch, std::string const& address, std::string const& code, std::string const& program_id, std::optional<bool> replace_orders)
 {
     auto coordinator = TRY(find_coordinator<find_admission>(call, address, code));
+    // Whoever decides asks nobody else, and an answer that was under way comes too late.
+    bool const is_own = is_own_coordinator(call.state, coordinator);
+    auto const decides_here = [&] { return !is_own && call.state.session.draw_coordinator.decides(); };
     std::shared_ptr<DrawLanClient> client;
     std::optional<LanDrawCursor> known;
     {
         auto session = TRY(SessionCall::open(call.state, std::move(call.scope)));
+        if (decides_here())
+            return fail(ErrorCode::draw_locked);
         coordinator.competition_key = session.competition.key;
         coordinator.package_digest = TRY(session.competition.package_digest());
         if (auto snapshot = TRY(load_confirmed_snapshot(session.competition, program_id)))
             known = std::move(snapshot->cursor);
         client = session.session.draw_news();
     }
-    auto const ask = [&](std::optional<LanDrawCursor> cursor) { return send(call.state, *client, coordinator, { DrawLanRequest::PullConfirmed { program_id, std::move(cursor) } }); };
-    auto response = ask(known);
-    // Whoever does not know the order may be another coordinator. What he has confirmed himself tells.
-    std::optional<std::string> refused_line;
-    if (known && !response && response.error().code == ErrorCode::draw_lan_conflict) {
-        refused_line = known->coordinator_id;
-        response = ask({});
-    }
-    auto const answer = TRY(std::move(response));
+    auto const news = TRY(ask_for_confirmed_order([&](auto const& request) { return send(call.state, *client, coordinator, request); }, program_id, known));
 
     // Only for the competition that asked.
     auto scope = TRY_OR(call.state.scopes.claim_command_scope(epoch.text), ErrorCode::draw_locked);
     auto session = TRY(SessionCall::open(call.state, std::move(scope)));
-    if (session.session.draw_news() != client)
+    if (session.session.draw_news() != client || decides_here())
         return fail(ErrorCode::draw_locked);
     TRY(coordinator.admission.check(LanMode::peer));
-    auto const* confirmed = std::get_if<LanDrawResponse::ConfirmedSnapshot>(&answer.kind);
-    if (!confirmed || (confirmed->snapshot && confirmed->snapshot->program_id != program_id))
-        return fail(ErrorCode::draw_lan_conflict);
-
-    auto const& snapshot = confirmed->snapshot;
-    auto const other_lines = TRY(decide_on_other_lines(session, snapshot, refused_line, replace_orders.value_or(false)));
-    if (snapshot) {
-        TRY(store_confirmed_snapshot(session.competition, *snapshot, other_lines));
-        return to_confirmed_list(*snapshot);
-    }
-    if (other_lines == OtherLines::Forget)
-        TRY(forget_orders_of_other_lines(session.competition, {}));
-    auto stored = TRY(load_confirmed_snapshot(session.competition, program_id));
-    return stored ? std::optional(to_confirmed_list(std::move(*stored))) : std::nullopt;
+    return keep_confirmed_order(session.competition, news, TRY(read_bound_line(desk_of(session))), replace_orders.value_or(false));
 }
 
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(SessionCall& call)

@@ -28,15 +28,30 @@ Result<std::optional<std::string>> read_draw_lan_line(Connection& database, Byte
 
 Result<std::string> ensure_draw_lan_line(OpenCompetition& competition)
 {
-    auto transaction = TRY(Transaction::begin(competition.database));
-    auto const package_digest = TRY(competition.package_digest());
-    if (auto line_id = TRY(read_draw_lan_line(competition.database, package_digest)))
+    if (auto line_id = TRY(read_draw_lan_line(competition.database, TRY(competition.package_digest()))))
         return std::move(*line_id);
+    return begin_draw_lan_line(competition);
+}
+
+Result<std::string> begin_draw_lan_line(OpenCompetition& competition)
+{
+    auto const package_digest = TRY(competition.package_digest());
     auto line_id = TRY(random_uuid()).to_string();
     TRY(execute_statement_with_params(competition.database,
-        "INSERT INTO local_draw_lan_line (workspace_id, package_digest, coordinator_id) VALUES (1, ?1, ?2)", { package_digest, line_id }));
-    TRY(transaction.commit());
+        "INSERT INTO local_draw_lan_line (workspace_id, package_digest, coordinator_id) VALUES (1, ?1, ?2)"
+        " ON CONFLICT DO UPDATE SET coordinator_id = excluded.coordinator_id",
+        { package_digest, line_id }));
     return line_id;
+}
+
+Result<> insert_confirmed_revision(ProgramScope const& scope, DesktopSavedDraw const& draw, DrawLanReceipt const& receipt)
+{
+    TRY(insert_draw_revision(scope, draw));
+    TRY(execute_statement_with_params(scope.competition.database,
+        "INSERT INTO local_draw_lan_receipt (workspace_id, package_digest, program_id, command_id, candidate_digest, confirmation_digest, revision)"
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5, ?6)",
+        { scope.package_digest, scope.program.id, receipt.command_id, receipt.candidate_digest, receipt.confirmation_digest, draw.revision }));
+    return {};
 }
 
 static Result<LanDrawSnapshot> read_confirmed_revision(ProgramScope const& scope, std::string const& line_id, std::uint32_t revision)
@@ -68,7 +83,7 @@ Result<bool> has_confirmed_order(ProgramScope const& scope, LanDrawCursor const&
     bool const has_receipt = TRY(query_one_row(scope.competition.database,
         "SELECT EXISTS(SELECT 1 FROM local_draw_lan_receipt WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2 AND revision = ?3)",
         { scope.package_digest, scope.program.id, order.revision }, &Row::column_flag));
-    if (!has_receipt)
+    if (!has_receipt || TRY(read_draw_lan_line(scope.competition.database, scope.package_digest)) != order.coordinator_id)
         return false;
     auto const draw = TRY(read_latest_draw_revision(scope, order.revision));
     return draw && draw->token == order.token;
@@ -86,7 +101,7 @@ Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition& com
     auto const scope = TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid));
     if (TRY(read_draw_lan_line(competition.database, scope.package_digest)) != line_id)
         return fail(ErrorCode::draw_lan_conflict);
-    if (known && (known->coordinator_id != line_id || !TRY(has_confirmed_order(scope, *known))))
+    if (known && !TRY(has_confirmed_order(scope, *known)))
         return fail(ErrorCode::draw_lan_conflict);
     auto const latest = TRY(read_latest_receipt(scope));
     if (!latest || (known && known->revision == *latest))
@@ -173,8 +188,8 @@ Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot 
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(competition.find_program(snapshot.program_id, ErrorCode::draw_program_invalid));
     auto const& line_id = snapshot.cursor.coordinator_id;
-    if (other_lines == OtherLines::Forget)
-        TRY(forget_orders_of_other_lines(competition, line_id));
+    if (other_lines != OtherLines::Keep)
+        TRY(forget_orders_of_other_lines(competition, other_lines == OtherLines::Forget ? std::optional(line_id) : std::nullopt));
     else if (TRY(has_orders_of_other_lines(competition, line_id)))
         return fail(ErrorCode::draw_lan_conflict);
     auto const stored = TRY(load_confirmed_snapshot(competition, scope.program.id));

@@ -5,8 +5,8 @@
 
 // The start orders that a coordinator has confirmed, as the other computers keep them to show, print and check. A computer
 // follows one line of coordination: the identifier that the coordinator's workspace gets at its first start and keeps
-// through every restart and every copy of it. Of each program it keeps the latest order, sealed, and goes back to no
-// earlier one.
+// through every restart and every copy of it, unless it takes the place of another. Of each program it keeps the latest order,
+// sealed, and goes back to no earlier one.
 
 // As the page shows it.
 struct DesktopDrawLanConfirmed {
@@ -24,10 +24,21 @@ struct DesktopDrawLanConfirmed {
 Result<std::optional<std::string>> read_draw_lan_line(Connection&, Bytes32 const& package_digest);
 // Makes it when there is none.
 Result<std::string> ensure_draw_lan_line(OpenCompetition&);
+// In the place of the one that there was.
+Result<std::string> begin_draw_lan_line(OpenCompetition&);
+
+// By which a confirmed command is known again.
+struct DrawLanReceipt {
+    std::string command_id;
+    Bytes32 candidate_digest;
+    Bytes32 confirmation_digest;
+};
+// Appends a revision that is confirmed for all. Belongs into a transaction.
+Result<> insert_confirmed_revision(ProgramScope const&, DesktopSavedDraw const&, DrawLanReceipt const&);
 
 // The latest order of the program that this workspace has confirmed, or nothing.
 Result<std::optional<LanDrawSnapshot>> load_own_confirmed_order(ProgramScope const&);
-// Whether it is one that this workspace has confirmed, now or earlier.
+// Whether it is one that this workspace has confirmed, now or earlier, under its present line.
 Result<bool> has_confirmed_order(ProgramScope const&, LanDrawCursor const&);
 // Whether this workspace has confirmed any order, of whatever program.
 Result<bool> has_confirmed_orders(OpenCompetition&);
@@ -42,6 +53,7 @@ Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition&, st
 enum class OtherLines {
     Keep, // and nothing is taken from this one
     Forget,
+    BeginAnew, // forgets those of this line too, whose coordinator does not know them
 };
 
 // Keeps an order in a transaction of its own, once it has been made again from the roster and is the same.

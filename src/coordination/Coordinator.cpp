@@ -21,7 +21,7 @@ static constexpr std::size_t most_given_orders = 200;
 // From one start to its stop.
 class DrawLanCoordinator::Run {
 public:
-    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&, std::shared_ptr<DrawLanClient>, DrawAdmission);
+    static Result<std::unique_ptr<Run>> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode, DrawLanReserveAddress const&, std::shared_ptr<DrawLanClient>, DrawAdmission, OrdersFromElsewhere);
 
     DrawLanEndpoint endpoint() const
     {
@@ -43,7 +43,7 @@ private:
     }
 
     Result<> watch_right();
-    Result<> claim();
+    Result<> claim(OrdersFromElsewhere);
     Result<> take_role();
     Result<> meet_reserve();
     Result<> retire();
@@ -77,7 +77,7 @@ private:
     std::optional<BackgroundJob> m_watch; // ends before all else
 };
 
-Result<std::unique_ptr<DrawLanCoordinator::Run>> DrawLanCoordinator::Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, std::shared_ptr<DrawLanClient> requests_to_reserve, DrawAdmission admission)
+Result<std::unique_ptr<DrawLanCoordinator::Run>> DrawLanCoordinator::Run::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, std::shared_ptr<DrawLanClient> requests_to_reserve, DrawAdmission admission, OrdersFromElsewhere orders)
 {
     std::unique_ptr<Run> run(new Run(std::move(competition), std::move(admission)));
     run->m_requests_to_reserve = std::move(requests_to_reserve);
@@ -90,7 +90,7 @@ Result<std::unique_ptr<DrawLanCoordinator::Run>> DrawLanCoordinator::Run::start(
     run->show_address(address);
     run->m_pairing_key = derive_pairing_key(run->m_competition.key(), code);
 
-    TRY(run->claim());
+    TRY(run->claim(orders));
     run->m_reserve = { reserve.address, reserve.code, run->m_competition.key(), run->m_package_digest };
     auto const taken = run->take_role();
     if (!taken) {
@@ -116,25 +116,23 @@ Result<> DrawLanCoordinator::Run::watch_right()
     return {};
 }
 
-Result<> DrawLanCoordinator::Run::claim()
+Result<> DrawLanCoordinator::Run::claim(OrdersFromElsewhere orders)
 {
     auto step = TRY(m_competition.open_step());
     m_package_digest = TRY(step.package_digest());
-    m_line_id = TRY(ensure_draw_lan_line(step));
     m_epoch_id = TRY(random_uuid()).to_string();
-    m_lock.emplace(TRY(claim_draw_lan_coordinator(step, m_epoch_id)));
+    m_lock.emplace(TRY(lock_draw_lan_coordinator_file(step.database)));
+    auto transaction = TRY(Transaction::begin(step.database));
+    TRY(check_draw_lan_start(step, m_endpoint.mode)); // another program may have changed the roles before the lock was ours
+    m_line_id = TRY(take_over_start_orders(step, m_epoch_id, orders));
+    TRY(transaction.commit());
     return {};
 }
 
 Result<> DrawLanCoordinator::Run::take_role()
 {
-    {
-        // Another program may have changed the roles before the lock was ours.
-        auto step = TRY(m_competition.open_step());
-        TRY(check_draw_lan_start(step, m_endpoint.mode));
-        if (m_endpoint.mode == DrawLanMode::Promoted)
-            return promote_draw_lan_failover(step);
-    }
+    if (m_endpoint.mode == DrawLanMode::Promoted)
+        return m_competition.in_step(promote_draw_lan_failover);
     return m_endpoint.mode == DrawLanMode::Protected ? meet_reserve() : Result<> {};
 }
 
@@ -272,7 +270,7 @@ Result<LanDrawResponse> DrawLanCoordinator::Run::answer_from(OpenCompetition& st
     return LanDrawResponse { LanDrawResponse::ConfirmedSnapshot { TRY(serve_confirmed_pull(step, m_line_id, pull.program_id, pull.known)) } };
 }
 
-Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, DrawAdmission admission)
+Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve, DrawAdmission admission, OrdersFromElsewhere orders)
 {
     TRY(admission.check(LanMode::host));
     std::lock_guard const lock(m_mutex);
@@ -291,7 +289,7 @@ Result<DrawLanEndpoint> DrawLanCoordinator::start(CompetitionHandle competition,
         TRY(check_draw_lan_start(step, mode));
     }
     TRY(stop_running());
-    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve, requests_to_reserve, std::move(admission)));
+    std::shared_ptr<Run> const run = TRY(Run::start(std::move(competition), address, mode, reserve, requests_to_reserve, std::move(admission), orders));
     auto job = TRY(BackgroundJob::start("draw-lan", [run](std::stop_token stop) { return run->serve(stop); }));
     std::lock_guard const running_lock(m_running_mutex);
     m_running.emplace(std::move(job), run);
@@ -316,6 +314,12 @@ std::optional<DrawLanEndpoint> DrawLanCoordinator::endpoint() const
 {
     std::lock_guard const lock(m_running_mutex);
     return m_running && !m_running->job.has_ended() ? std::optional(m_running->run->endpoint()) : std::nullopt;
+}
+
+bool DrawLanCoordinator::decides() const
+{
+    auto const own = endpoint();
+    return own && (own->mode == DrawLanMode::Normal || own->mode == DrawLanMode::Promoted);
 }
 
 Result<LanDrawResponse> DrawLanCoordinator::answer(DrawLanRequest const& request)

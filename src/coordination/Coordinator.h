@@ -3,6 +3,7 @@
 #include "base/BackgroundJob.h"
 #include "coordination/DrawLanClient.h"
 #include "coordination/DrawRoles.h"
+#include "coordination/Succession.h"
 #include "platform/Socket.h"
 #include "roster/CompetitionHandle.h"
 
@@ -29,8 +30,9 @@ public:
     // The address is one of this computer's. draw_lan_busy while this computer or another program coordinates the
     // competition already, draw_unavailable when nobody can be listened to at the address. A reserve is promoted while it runs
     // as a relay; a protected coordinator has met its reserve before this returns. Where this computer's right to coordinate
-    // can end, the coordination ends with it within a second.
-    Result<DrawLanEndpoint> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode = DrawLanMode::Normal, DrawLanReserveAddress const& = {}, DrawAdmission = {});
+    // can end, the coordination ends with it within a second. What becomes of orders from elsewhere is done before anybody is
+    // answered, and not at all when the start fails.
+    Result<DrawLanEndpoint> start(CompetitionHandle, Ipv4Endpoint const&, DrawLanMode = DrawLanMode::Normal, DrawLanReserveAddress const& = {}, DrawAdmission = {}, OrdersFromElsewhere = OrdersFromElsewhere::Keep);
 
     // Breaks off all exchanges and answers how the coordination ended. Nothing happens when there is none.
     Result<> stop();
@@ -40,6 +42,9 @@ public:
 
     // Nothing while there is no coordination. Never waits.
     std::optional<DrawLanEndpoint> endpoint() const;
+
+    // Whether this computer decides alone by now. A coordinator and its reserve hear of each other's orders.
+    bool decides() const;
 
     // What another computer would get for the request. This one asks without the network, which may be down.
     // draw_unavailable while there is no coordination.

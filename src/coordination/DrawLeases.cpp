@@ -1,6 +1,7 @@
 #include "coordination/DrawLeases.h"
 
 #include "base/Text.h"
+#include "coordination/ConfirmedOrders.h"
 #include "database/Query.h"
 #include "draw/CoordinatorClaim.h"
 #include "draw/DrawPreview.h"
@@ -143,11 +144,7 @@ Result<LanDrawResponse> confirm_draw_lan_candidate(OpenCompetition& competition,
     // The lease may have run out meanwhile.
     if (!TRY(end_draw_lan_lease(scope, request.lease_id)))
         return fail(ErrorCode::draw_lan_lease_expired);
-    TRY(insert_draw_revision(scope, draw));
-    TRY(execute_statement_with_params(competition.database,
-        "INSERT INTO local_draw_lan_receipt (workspace_id, package_digest, program_id, command_id, candidate_digest, confirmation_digest, revision)"
-        " VALUES (1, ?1, ?2, ?3, ?4, ?5, ?6)",
-        { scope.package_digest, scope.program.id, candidate.command_id, candidate_digest, confirmation_digest, draw.revision }));
+    TRY(insert_confirmed_revision(scope, draw, { candidate.command_id, candidate_digest, confirmation_digest }));
     TRY(transaction.commit());
     return LanDrawResponse { LanDrawResponse::Saved { draw.revision } };
 }

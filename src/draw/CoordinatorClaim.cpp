@@ -26,16 +26,13 @@ static DatabaseResult<> end_claim(Connection& connection, std::optional<std::str
     return {};
 }
 
-Result<FileLock> claim_draw_lan_coordinator(OpenCompetition& competition, std::string const& epoch_id)
+Result<> claim_draw_lan_coordinator(OpenCompetition& competition, std::string const& epoch_id)
 {
-    auto lock = TRY(lock_draw_lan_coordinator_file(competition.database));
-    auto transaction = TRY(Transaction::begin(competition.database));
     auto const package_digest = TRY(competition.package_digest());
     TRY(clear_draw_lan_coordinators(competition.database));
     TRY(execute_statement_with_params(competition.database,
         "INSERT INTO local_draw_lan_coordinator (workspace_id, package_digest, epoch_id) VALUES (1, ?1, ?2)", { package_digest, epoch_id }));
-    TRY(transaction.commit());
-    return lock;
+    return {};
 }
 
 Result<bool> has_draw_lan_claim(ProgramScope const& scope, std::string const& epoch_id)

@@ -14,8 +14,9 @@
 // Keeps every other coordinator away from the connection's database. draw_lan_busy when one is running.
 Result<FileLock> lock_draw_lan_coordinator_file(Connection&);
 
-// Puts this run in the place of earlier ones. It lasts for as long as the lock is held: draw_lan_busy while another does.
-Result<FileLock> claim_draw_lan_coordinator(OpenCompetition&, std::string const& epoch_id);
+// Puts this run, which holds the lock, in the place of earlier ones. Belongs into a transaction with whatever else is to be so from
+// then on.
+Result<> claim_draw_lan_coordinator(OpenCompetition&, std::string const& epoch_id);
 Result<bool> has_draw_lan_claim(ProgramScope const&, std::string const& epoch_id);
 // Whether any run has it, in this program or in another.
 Result<bool> has_draw_lan_claim(OpenCompetition&);

@@ -1,6 +1,6 @@
 #include "session/DesktopDrawSession.h"
 
-#include "draw/CoordinatorClaim.h"
+#include "coordination/OfficeSteps.h"
 #include "jumping/ProtocolJournal.h"
 #include "scores/ScoreJournal.h"
 
@@ -25,7 +25,8 @@ Result<> DesktopDrawSession::open(OpenRoster roster, WorkspaceDatabases& databas
         return {};
     TRY(stop_all());
     auto connection = TRY(databases.borrow(database));
-    TRY(end_draw_lan_claim_of_dead_program(connection));
+    OpenCompetition competition { connection, roster };
+    TRY(end_coordination_of_dead_program(competition));
     m_open = { std::move(roster) };
     return {};
 }

@@ -112,6 +112,181 @@ TEST(CoordinationCommands, LeaveAWrongCoordinatorWhenTheOperatorAgrees)
     EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address, true), "done");
     station.call("stop_desktop_draw_lan");
     EXPECT_EQ(try_call(station, "start_desktop_draw_lan", station_address), "done");
+
+    // Its page has not noticed yet, and asks the one that it has followed.
+    coordinator = office.call<DrawLanEndpoint>("start_desktop_draw_lan", office_address);
+    EXPECT_EQ(try_call(station, "poll_desktop_draw_lan_confirmed", at(coordinator), true), "draw_locked");
+    EXPECT_EQ(received(), 0);
+}
+
+namespace {
+
+// The start order that holds on this computer.
+DesktopDrawList order_in_force(TestClient& page, std::string const& program_id = morning)
+{
+    auto const draw = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", program_id } });
+    return draw.office && draw.office->in_force ? draw.office->in_force->list : draw.current.value();
+}
+
+// As the page of a computer does that follows the coordinator, or is it. Answers whether the operator was asked.
+bool follow(TestClient& page, DrawLanEndpoint const& coordinator)
+{
+    bool is_asked = false;
+    for (auto const& program : { morning, evening }) {
+        auto const answer = try_call(page, "poll_desktop_draw_lan_confirmed", at(coordinator, { { "programId", program } }));
+        is_asked |= answer == "asks";
+        EXPECT_EQ(try_call(page, "poll_desktop_draw_lan_confirmed", at(coordinator, { { "programId", program } }), answer == "asks"), "done");
+    }
+    return is_asked;
+}
+
+// What the question before a start says: "adopting Вечер, replacing Утро Вечер".
+std::string read_changes(TestClient& page, TestClient::Arguments const& address)
+{
+    auto const refusal = json::parse(page.start("start_desktop_draw_lan", address).get().json).value();
+    auto const* changes = refusal.find("changes");
+    if (!changes)
+        return "no question";
+    std::string text;
+    for (auto const* decision : { "adopting", "replacing" }) {
+        text += (text.empty() ? "" : ", ") + std::string(decision);
+        auto const programs = json::read<std::vector<std::string>>(json::write(*changes->find(decision))).value();
+        for (auto const& id : programs)
+            text += id == morning ? " Утро" : " Вечер";
+    }
+    return text;
+}
+
+}
+
+TEST(CoordinationCommands, GoOnWithAllOrdersOfTheOfficeWhereTheCoordinatorBreaks)
+{
+    OfficeNetwork const network;
+    TestProgram office;
+    TestProgram mistaken; // has coordinated in the morning
+    TestProgram restored; // comes from a backup of the coordinator
+    TestProgram station;
+    TestClient::Arguments const mistaken_address { { "address", "10.0.0.2" } };
+    TestClient::Arguments const restored_address { { "address", "10.0.0.3" } };
+    auto const take_place = [&](TestProgram& page, TestClient::Arguments address) {
+        address.emplace("adoptOrders", true);
+        auto const coordinator = page.call<DrawLanEndpoint>("start_desktop_draw_lan", address);
+        for (auto* computer : { &mistaken, &restored, &station })
+            EXPECT_EQ(follow(*computer, coordinator), computer != &page);
+        return coordinator;
+    };
+
+    for (auto* page : { &office, &mistaken, &station })
+        Secretary { *page }.open_competition();
+    auto const by_mistake = mistaken.call<DrawLanEndpoint>("start_desktop_draw_lan", mistaken_address);
+    Secretary { mistaken }.confirm(by_mistake, 'a');
+    Secretary { mistaken }.confirm(by_mistake, 'b');
+    Secretary { mistaken, evening }.confirm(by_mistake, 'c');
+    mistaken.call("stop_desktop_draw_lan");
+    Secretary { mistaken, evening }.draw('d');
+
+    // The office begins with the very order that was confirmed first by mistake.
+    auto coordinator = office.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.1" } });
+    Secretary { office }.confirm(coordinator, 'a');
+    auto const backup = read_saved_file(office.call<SavedFileLocation>("save_desktop_backup"));
+    restored.epoch = text_at(restored.call("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", any_code } }, backup), "epoch");
+    EXPECT_TRUE(follow(mistaken, coordinator));
+    EXPECT_FALSE(follow(restored, coordinator));
+    EXPECT_FALSE(follow(station, coordinator));
+    restored.call("keep_desktop_draw_lan_coordinator", { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.1", coordinator.code }) } });
+    Secretary { restored }.draw('b');
+    office.call("stop_desktop_draw_lan");
+    auto of_morning = order_in_force(office);
+    for (auto* page : { &mistaken, &restored, &station })
+        EXPECT_EQ(order_in_force(*page), of_morning);
+
+    EXPECT_EQ(read_changes(restored, restored_address), "adopting, replacing");
+    coordinator = take_place(restored, restored_address);
+    restored.call("stop_desktop_draw_lan");
+    for (auto* page : { &mistaken, &restored, &station })
+        EXPECT_EQ(order_in_force(*page), of_morning);
+
+    // The day goes on, and nobody is asked again.
+    coordinator = restored.call<DrawLanEndpoint>("start_desktop_draw_lan", restored_address);
+    for (auto* page : { &mistaken, &restored, &station })
+        EXPECT_FALSE(follow(*page, coordinator));
+    Secretary { station }.confirm(coordinator, 'e');
+    follow(mistaken, coordinator);
+    of_morning = order_in_force(station);
+
+    // The next one breaks.
+    restored.call("stop_desktop_draw_lan");
+    EXPECT_EQ(read_changes(mistaken, mistaken_address), "adopting Вечер, replacing Утро Вечер");
+    take_place(mistaken, mistaken_address);
+    for (auto* page : { &mistaken, &restored, &station }) {
+        EXPECT_EQ(order_in_force(*page), of_morning);
+        EXPECT_EQ(order_in_force(*page, evening), order_in_force(mistaken, evening));
+    }
+}
+
+// Somebody has put back an older copy of its folder, which knows less than the others.
+TEST(CoordinationCommands, TakeNoOrderBackInSilenceWhereTheCoordinatorHasLostIt)
+{
+    OfficeNetwork const network;
+    TemporaryFolder const folder;
+    TemporaryFolder const older;
+    TestProgram station;
+    TestProgram colleague;
+    for (auto* page : { &station, &colleague })
+        Secretary { *page }.open_competition();
+    auto const start = [](TestProcess& office, std::string const& open) {
+        office.call(open, roster_file());
+        return office.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.1" } });
+    };
+    {
+        TestProcess office { folder.path };
+        Secretary { station }.confirm(start(office, "import_desktop_roster"), 'a');
+        EXPECT_TRUE(office.close());
+    }
+    std::filesystem::copy(folder.path, older.path, std::filesystem::copy_options::recursive);
+    {
+        TestProcess office { folder.path };
+        Secretary { station }.confirm(start(office, "import_desktop_roster"), 'b');
+    }
+
+    TestProcess office { older.path };
+    auto const coordinator = start(office, "import_desktop_roster");
+    auto const latest = order_in_force(station);
+    for (char const seed : { '-', 'c', 'd' }) {
+        if (seed != '-')
+            Secretary { colleague }.confirm(coordinator, seed);
+        EXPECT_EQ(try_call(station, "poll_desktop_draw_lan_confirmed", at(coordinator)), "asks");
+        EXPECT_EQ(order_in_force(station), latest);
+    }
+    EXPECT_EQ(try_call(station, "poll_desktop_draw_lan_confirmed", at(coordinator), true), "done");
+    EXPECT_EQ(order_in_force(station), order_in_force(colleague));
+    EXPECT_FALSE(follow(station, coordinator));
+}
+
+TEST(CoordinationCommands, AskOnceWhereABackupHasBroughtACoordinator)
+{
+    OfficeNetwork const network;
+    TestProgram desk;
+    Secretary { desk }.open_competition();
+    TestClient::Arguments const address { { "address", "10.0.0.1" } };
+    Secretary { desk }.confirm(desk.call<DrawLanEndpoint>("start_desktop_draw_lan", address), 'a');
+    desk.call("stop_desktop_draw_lan");
+    EXPECT_EQ(try_call(desk, "start_desktop_draw_lan", address), "done") << "nobody is asked each morning";
+    desk.call("stop_desktop_draw_lan");
+    Secretary { desk }.draw('b');
+    auto const backup = read_saved_file(desk.call<SavedFileLocation>("save_desktop_backup"));
+
+    for (auto const* restore : { "restore_desktop_backup", "restore_workspace_slot" }) {
+        TestProgram other;
+        auto const slot = other.call(restore, {}, { { "x-trevalon-transfer-code", any_code } }, backup);
+        if (slot.find("epoch"))
+            other.epoch = text_at(slot, "epoch");
+        EXPECT_EQ(order_in_force(other), order_in_force(desk));
+        EXPECT_EQ(read_changes(other, address), "adopting Утро, replacing Утро") << "the confirmed one comes back";
+        EXPECT_EQ(try_call(other, "start_desktop_draw_lan", address, true), "done");
+        other.call("stop_desktop_draw_lan");
+        EXPECT_EQ(try_call(other, "start_desktop_draw_lan", address), "done");
+    }
 }
 
 TEST(CoordinationCommands, KeepNothingOpenForAPageThatIsGone)
@@ -220,5 +395,49 @@ TEST(KilledCoordinator, ConfirmsEveryOrderOnceOrNotAtAll)
         }
         EXPECT_EQ(repeated.json, "{\"kind\":\"saved\",\"revision\":" + std::to_string(kill + 1) + "}");
         office->call("stop_desktop_draw_lan");
+    }
+}
+
+TEST(KilledCoordinator, HasTakenThePlaceOfAnotherWhollyOrNotAtAll)
+{
+    OfficeNetwork const network;
+    TemporaryFolder const folder;
+    TestProgram office;
+    Secretary { office }.open_competition();
+    auto colleague = std::make_unique<TestProcess>(folder.path);
+    colleague->call("import_desktop_roster", roster_file());
+    TestClient::Arguments const address { { "address", "10.0.0.2" } };
+    TestClient::Arguments const adopting { { "address", "10.0.0.2" }, { "adoptOrders", true } };
+
+    constexpr int kills = 20;
+    std::chrono::nanoseconds duration {};
+    for (int kill = 0; kill <= kills; ++kill) {
+        auto const coordinator = office.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.1" } });
+        Secretary { office }.confirm(coordinator, "abcdef"[kill % 6]);
+        Secretary { office, evening }.confirm(coordinator, "fedcba"[kill % 6]);
+        follow(*colleague, coordinator);
+        auto const access = json::to_value(DrawLanAccess { "10.0.0.1", coordinator.code });
+        colleague->call("keep_desktop_draw_lan_coordinator", { { "coordinator", access } });
+        office.call("stop_desktop_draw_lan");
+
+        // The first is left alone. The others are cut off somewhere between their beginning and their answer.
+        auto const begin = std::chrono::steady_clock::now();
+        auto answer = colleague->start("start_desktop_draw_lan", adopting);
+        if (kill == 0) {
+            answer.wait();
+            duration = std::chrono::steady_clock::now() - begin;
+        }
+        std::this_thread::sleep_for(duration * kill / kills);
+        colleague->kill();
+        bool const is_known = answer.get().ok;
+
+        colleague = std::make_unique<TestProcess>(folder.path);
+        colleague->call("open_desktop_roster", { { "transferCode", any_code } });
+        for (auto const& program : { morning, evening })
+            EXPECT_EQ(order_in_force(*colleague, program), order_in_force(office, program));
+        bool const has_happened = colleague->call("get_desktop_draw_lan_coordinator") != access;
+        EXPECT_GE(has_happened, is_known);
+        EXPECT_EQ(try_call(*colleague, "start_desktop_draw_lan", address), has_happened ? "done" : "asks");
+        colleague->call("stop_desktop_draw_lan");
     }
 }

@@ -3,8 +3,6 @@
 #include <fstream>
 
 #include "commands/Secretary.h"
-#include "platform/Files.h"
-#include "workspace/SavedFiles.h"
 
 using namespace std::chrono_literals;
 
@@ -29,12 +27,6 @@ std::uint32_t order_at(TestClient& page)
 {
     auto const draw = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } });
     return draw.office && draw.office->in_force ? draw.office->in_force->revision : 0;
-}
-
-// What the operator carries to the other computer.
-Bytes read_saved_file(SavedFileLocation const& file)
-{
-    return read_file(std::filesystem::path(file.directory) / file.filename, 64 << 20).value();
 }
 
 std::string message_of(TestClient& page, std::string name, TestClient::Arguments arguments = {}, std::optional<Bytes> file = {})

@@ -1,0 +1,134 @@
+#include "coordination/OfficeSteps.h"
+
+#include "coordination/FollowedCoordinator.h"
+#include "coordination/OrderInForce.h"
+#include "coordination/RestoredLine.h"
+#include "database/WorkspaceTables.h"
+#include "draw/CoordinatorClaim.h"
+#include "lan/LanAddress.h"
+
+static constexpr json::Field changes_fields[] {
+    json::field<&DrawLanChanges::adopting>("adopting"),
+    json::field<&DrawLanChanges::replacing>("replacing"),
+};
+json::Table const DrawLanChanges::fields { "DrawLanChanges", json::closed, changes_fields };
+
+static constexpr json::Field refusal_fields[] {
+    json::field<&DrawLanRefusal::code>("code"),
+    json::field<&DrawLanRefusal::message>("message"),
+    json::field<&DrawLanRefusal::replace_orders>("replaceOrders").left_out(),
+    json::field<&DrawLanRefusal::changes>("changes").left_out(),
+};
+json::Table const DrawLanRefusal::fields { "DrawLanRefusal", json::closed, refusal_fields };
+
+DrawLanRefusal DrawLanRefusal::of_another_coordinator(WorkspaceError error, std::optional<DrawLanChanges> changes)
+{
+    DrawLanRefusal refusal(std::move(error));
+    refusal.replace_orders = true;
+    refusal.changes = std::move(changes);
+    return refusal;
+}
+
+namespace {
+
+// Why the start would put this computer in the place of another coordinator, or nothing. At its own address it heard itself.
+Result<std::optional<WorkspaceError>> find_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now)
+{
+    auto const kept = TRY(read_followed_coordinator(own));
+    bool const follows = (heard_just_now && heard_just_now != address) || (kept && parse_draw_lan_address(kept->address) != address);
+    if (follows || !TRY(list_orders_from_elsewhere(own)).empty())
+        return draw_lan_conflict("Этот компьютер получает старты от другого координатора. Координатор стартов должен быть один.");
+    if (TRY(has_restored_line(own)))
+        return draw_lan_conflict("Соревнование восстановлено из резервной копии, и его координатор мог остаться на другом компьютере. Координатор стартов должен быть один.");
+    return std::nullopt;
+}
+
+using Order = std::optional<std::vector<DesktopDrawItem>>;
+
+// Of all programs, as they stand in the roster.
+Result<std::vector<Order>> read_orders_in_force(OpenCompetition& own)
+{
+    std::vector<Order> orders;
+    for (auto const& program : own.roster.programs) {
+        auto const order = read_order_in_force(own, program.id);
+        if (!order && order.error().code != ErrorCode::draw_input_invalid)
+            return fail(order.error());
+        orders.push_back(order && order->draw.current ? Order(order->draw.current->items) : std::nullopt);
+    }
+    return orders;
+}
+
+// Tries the decision, and takes it back.
+Result<std::vector<std::string>> find_changed_programs(OpenCompetition& own, OrdersFromElsewhere decision)
+{
+    auto const before = TRY(read_orders_in_force(own));
+    auto const taken_back = TRY(Transaction::begin(own.database));
+    TRY(take_over_start_orders(own, Uuid().to_string(), decision));
+    auto const after = TRY(read_orders_in_force(own));
+    std::vector<std::string> changed;
+    for (std::size_t i = 0; i < after.size(); ++i) {
+        if (after[i] != before[i])
+            changed.push_back(own.roster.programs[i].id);
+    }
+    return changed;
+}
+
+}
+
+Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& coordinator, CompetitionHandle competition, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now, OrdersFromElsewhere decision, DrawAdmission admission)
+{
+    auto own = TRY(competition.open_step());
+    if (decision == OrdersFromElsewhere::Keep && !coordinator.endpoint()) {
+        TRY(check_draw_lan_start(own, DrawLanMode::Normal));
+        if (auto other = TRY(find_other_coordinator(own, address, heard_just_now))) {
+            DrawLanChanges changes { TRY(find_changed_programs(own, OrdersFromElsewhere::Adopt)), TRY(find_changed_programs(own, OrdersFromElsewhere::Forget)) };
+            return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), std::move(changes)));
+        }
+    }
+    auto started = TRY(coordinator.start(competition, address, DrawLanMode::Normal, {}, std::move(admission), decision));
+    TRY(keep_followed_coordinator(own, {}));
+    return started;
+}
+
+Result<> end_coordination_of_dead_program(OpenCompetition& competition)
+{
+    // It may have been killed before it forgot whom it had followed.
+    if (TRY(has_rows_with(competition.database, WorkspaceTable::Role)))
+        TRY(keep_followed_coordinator(competition, {}));
+    return end_draw_lan_claim_of_dead_program(competition.database);
+}
+
+Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const& ask, std::string const& program_id, std::optional<LanDrawCursor> const& known)
+{
+    ConfirmedNews news { .program_id = program_id };
+    auto answer = ask({ DrawLanRequest::PullConfirmed { program_id, known } });
+    // Whoever does not know the order may be another coordinator. What he has confirmed himself tells.
+    if (known && !answer && answer.error().code == ErrorCode::draw_lan_conflict) {
+        news.refused_line = known->coordinator_id;
+        answer = ask({ DrawLanRequest::PullConfirmed { program_id, {} } });
+    }
+    auto const response = TRY(std::move(answer));
+    auto const* confirmed = std::get_if<LanDrawResponse::ConfirmedSnapshot>(&response.kind);
+    if (!confirmed || (confirmed->snapshot && confirmed->snapshot->program_id != program_id))
+        return fail(ErrorCode::draw_lan_conflict);
+    news.order = confirmed->snapshot;
+    return news;
+}
+
+Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_order(OpenCompetition& own, ConfirmedNews const& news, std::optional<std::string> const& bound_line, bool may_replace)
+{
+    auto const& [program_id, order, refused_line] = news;
+    auto const line = order ? std::optional(order->cursor.coordinator_id) : std::nullopt;
+    bool const stand_against = refused_line || (order && TRY(has_orders_of_other_lines(own, line)));
+    // A coordinator that has confirmed nothing is known by the line that it refused.
+    bool const go_by_themselves = bound_line && refused_line != bound_line && (!order || line == bound_line);
+    if (stand_against && !go_by_themselves && !may_replace)
+        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict));
+
+    if (order)
+        TRY(store_confirmed_snapshot(own, *order, stand_against ? OtherLines::BeginAnew : OtherLines::Keep));
+    else if (stand_against)
+        TRY(forget_orders_of_other_lines(own, {}));
+    auto stored = TRY(load_confirmed_snapshot(own, program_id));
+    return stored ? std::optional(to_confirmed_list(std::move(*stored))) : std::nullopt;
+}

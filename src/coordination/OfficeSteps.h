@@ -1,0 +1,55 @@
+#pragma once
+
+#include <functional>
+
+#include "coordination/ConfirmedOrders.h"
+#include "coordination/Coordinator.h"
+
+// An office has one coordinator of the start orders, and the other computers follow it. How a computer comes to do either stands here,
+// each step as a whole; with a reserve, in reserve/ReserveSteps.h. Orders that another coordinator has confirmed never go in silence:
+// the step is refused, and does what it was asked for once the operator has decided on them.
+
+// The programs whose start order becomes another one, by either decision.
+struct DrawLanChanges {
+    std::vector<std::string> adopting;
+    std::vector<std::string> replacing;
+
+    static json::Table const fields;
+};
+
+struct DrawLanRefusal {
+    ErrorCode code;
+    std::string message;
+    bool replace_orders { false }; // the operator may decide
+    std::optional<DrawLanChanges> changes {}; // where this computer would become the coordinator
+
+    DrawLanRefusal(WorkspaceError error)
+        : code(error.code)
+        , message(std::move(error.message))
+    {
+    }
+    static DrawLanRefusal of_another_coordinator(WorkspaceError, std::optional<DrawLanChanges> = {});
+
+    static json::Table const fields;
+};
+
+// Makes this computer the coordinator, which follows nobody. That takes a decision where there is another one: this computer has heard
+// of it just now or when the competition was last open, has orders of it, or comes from its backup.
+Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator&, CompetitionHandle, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now, OrdersFromElsewhere decision, DrawAdmission);
+
+// For whoever opens the competition: a program that was killed while it coordinated leaves its claim behind.
+Result<> end_coordination_of_dead_program(OpenCompetition&);
+
+// What the coordinator says of a program's confirmed order.
+struct ConfirmedNews {
+    std::string program_id;
+    std::optional<LanDrawSnapshot> order; // nothing when there is none, or none that is new here
+    std::optional<std::string> refused_line; // of the order that this computer has, when the coordinator does not know it
+};
+
+using DrawLanQuestion = std::function<Result<LanDrawResponse>(DrawLanRequest const&)>;
+Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const&, std::string const& program_id, std::optional<LanDrawCursor> const& known);
+
+// Keeps what the coordinator has said, and answers the confirmed order that this computer has then. Where its part in a reserve binds
+// it to the coordinator's line, orders of other lines count for nothing.
+Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_order(OpenCompetition&, ConfirmedNews const&, std::optional<std::string> const& bound_line, bool may_replace);
