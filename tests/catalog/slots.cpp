@@ -145,7 +145,7 @@ TEST_F(Catalog, OpensTheCopyThatWasWrittenLast)
     auto const copies = list_copy_dates(data).value();
     EXPECT_EQ(copies.size(), 3);
     for (auto const& [id, last_entry_at, arrived_at] : copies) {
-        EXPECT_EQ(last_entry_at, id == original ? std::optional(200) : id == restored ? std::optional(150) : std::nullopt);
+        EXPECT_EQ(last_entry_at, id == original ? std::optional(200) : (id == restored ? std::optional(150) : std::nullopt));
         EXPECT_LE(std::abs(arrived_at.value_or(before) - before), 60); // some file systems don't tell
     }
 }
