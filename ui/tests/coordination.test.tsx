@@ -52,7 +52,7 @@ async function connect(address: string) {
 
 const list: DrawList = {
     source: 'manual',
-    items: [{ performanceId: 'p3', position: 1, startNumber: '7', startsAt: null }],
+    items: [{ performanceId: 'p3', position: 1, startNumber: null, startsAt: null }],
     importedRevision: null,
     seed: null,
     uniform: null,
@@ -133,7 +133,7 @@ test('whoever was connected to the coordinator once is connected again, also fro
         poll_desktop_draw_lan_confirmed: () => refuse('draw_unavailable'),
     });
     await openPanel();
-    await screen.findByText('Нет связи с координатором.');
+    await screen.findByText(/^Компьютер координатора 10.0.0.1 не отвечает/);
 
     program.commands.poll_desktop_draw_lan_confirmed = ({ address }) =>
         refuse(address === '10.0.0.2' ? 'invalid_transfer_code' : 'draw_unavailable', 'Код допуска не подошёл.');
@@ -167,6 +167,9 @@ test('the orders of another coordinator go only when somebody agrees', async () 
         },
         start_desktop_draw_lan: (args) => {
             ask(args);
+            program.commands.list_desktop_draw_lan_confirmed = () => [];
+            program.commands.poll_desktop_draw_lan_confirmed = () => null;
+            program.commands.get_desktop_draw_lan_status = () => ({ address: '10.0.0.3:47652', code, mode: 'normal' });
             return { address: '10.0.0.3:47652', code, mode: 'normal' };
         },
     });

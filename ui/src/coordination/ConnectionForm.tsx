@@ -11,6 +11,7 @@ const statuses: Record<ReceivingStatus, string> = {
     connecting: 'Подключаемся к координатору…',
     online: 'Связь с координатором установлена.',
     waiting: 'Ожидаем восстановления связи.',
+    misaddressed: 'Такого адреса нет в локальной сети.',
     refused: 'Координатор не принял подключение.',
     conflict: 'История стартов координатора не совпадает с полученной ранее.',
     denied: 'Получение остановлено. Проверьте автономный доступ к составу.',
@@ -19,7 +20,7 @@ const statuses: Record<ReceivingStatus, string> = {
 // Connects this computer to the coordinator of the office. That is done once, for whatever it hears from it or offers to it.
 export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     const busy = useBusy();
-    const { status, refusal, replaceOrders, cacheFailed, connection, connect, stop } = useOffice();
+    const { status, reason, replaceOrders, cacheFailed, connection, connect, stop } = useOffice();
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
@@ -47,8 +48,11 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
                 setTypedCode('');
             }}
         >
-            {status !== 'refused' && <p role="status">{statuses[status]}</p>}
-            {status === 'refused' && <Alert>{refusal || statuses.refused}</Alert>}
+            {status === 'refused' || status === 'misaddressed' ? (
+                <Alert>{reason ?? statuses[status]}</Alert>
+            ) : (
+                <p role="status">{statuses[status]}</p>
+            )}
             {status === 'waiting' && (
                 <p className="muted">
                     Если у компьютера координатора сменился адрес, введите тот, который он показывает. Код останется

@@ -26,7 +26,7 @@ const states = {
 export function CoordinatorFields(props: Props) {
     const { id, coordination, startDisabled, onRefresh, leadToCoordinator, onContinue } = props;
     const { run, change } = coordination;
-    const { role, roles, ownAddress, setOwnAddress, forgetConfirmed } = useOffice();
+    const { role, roles, ownAddress, setOwnAddress } = useOffice();
     const [opposed, setOpposed] = useState(false); // another coordinator has confirmed orders that are here
     const [alone, setAlone] = useState(false); // it is none any more
     const busy = useBusy();
@@ -45,7 +45,6 @@ export function CoordinatorFields(props: Props) {
         };
         const started = await change(['Запускаем координатор…', explain], async () => {
             await invoke(`start_${commands}_draw_lan`, { address, ...(alone && { replaceOrders: true }) });
-            if (alone) forgetConfirmed();
             setOpposed(false);
         });
         setAlone(false);

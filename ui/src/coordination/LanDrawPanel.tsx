@@ -1,9 +1,9 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { Alert } from '../controls/Alert';
-import { leadTo, useLaterFocus } from '../controls/focus';
+import { leadTo } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { mayRelay, useReserve } from '../reserve/useReserve';
 import { ConnectionForm } from './ConnectionForm';
@@ -29,13 +29,10 @@ interface Props {
 // One computer of the office decides the start order for all. Here it is started, and the others offer it their orders.
 export function LanDrawPanel(props: Props) {
     const { shared, role, roster, program, rows, newest, visible, onRefresh } = props;
-    const { coordination, proposal, panelOpen: open, setPanelOpen, coordinatorId } = shared;
+    const { coordination, outcome, proposal, panelOpen: open, setPanelOpen, leadToCoordinator } = shared;
     const isManaged = role.commands === 'managed';
     const office = useOffice();
     const { roles, failed, check, own, connection, ownAddress, setOwnAddress } = office;
-    const { action } = coordination;
-    const proposalId = useId();
-    const focusLater = useLaterFocus();
 
     const coordinator = roles?.coordinator ?? null;
     const runningAt = coordinator?.address;
@@ -44,18 +41,6 @@ export function LanDrawPanel(props: Props) {
         if (runningAt && runningAt !== announced.current) setPanelOpen(true);
         announced.current = runningAt;
     }, [runningAt, setPanelOpen]);
-
-    // What can be done next begins with the coordinator of this computer.
-    const findFirstField = (id: string) => document.getElementById(id)?.querySelector('input, button, summary');
-    const leadToCoordinator = () => focusLater(() => findFirstField(coordinatorId));
-    const isReviewing = proposal.review !== null;
-    const wasReviewing = useRef(false);
-    useEffect(() => {
-        if (wasReviewing.current && !isReviewing) {
-            focusLater(() => findFirstField(proposalId) ?? findFirstField(coordinatorId));
-        }
-        wasReviewing.current = isReviewing;
-    });
 
     const reserve = useReserve(coordination, {
         address: runningAt ?? ownAddress.trim(),
@@ -71,15 +56,6 @@ export function LanDrawPanel(props: Props) {
         if (reserve.address === '') return;
         if (mayRelay(roles!)) void reserve.startRelay();
         else shared.showReserveStart();
-    }
-
-    // What is said of an order or of a coordinator goes when another one takes its place.
-    const decidedAt = runningAt ?? connection?.address;
-    const [said, setSaid] = useState({ notice: action.notice, newest, decidedAt, isOutdated: false });
-    if (said.notice !== action.notice) {
-        setSaid({ notice: action.notice, newest, decidedAt, isOutdated: false });
-    } else if (!said.isOutdated && (said.newest !== newest || (decidedAt && said.decidedAt !== decidedAt))) {
-        setSaid({ ...said, isOutdated: true });
     }
 
     const busy = useBusy();
@@ -107,9 +83,9 @@ export function LanDrawPanel(props: Props) {
                     <Busy value={busy || !roles || failed}>
                         {role.mayCoordinate && (
                             <CoordinatorFields
-                                id={coordinatorId}
+                                id={shared.coordinatorId}
                                 coordination={coordination}
-                                startDisabled={isReviewing && proposal.sentReason === null}
+                                startDisabled={proposal.review !== null && proposal.sentReason === null}
                                 onRefresh={onRefresh}
                                 leadToCoordinator={leadToCoordinator}
                                 onContinue={continueWithReserve}
@@ -126,18 +102,24 @@ export function LanDrawPanel(props: Props) {
                             </button>
                         </div>
                     )}
-                    {!proposal.review && (own || (connection && !coordinator)) && (
-                        <ProposalForm id={proposalId} proposal={proposal} newest={newest} action={action} />
+                    {!proposal.review && (own || connection) && (
+                        <ProposalForm
+                            id={shared.proposalId}
+                            proposal={proposal}
+                            newest={newest}
+                            action={coordination.action}
+                        />
                     )}
                     {proposal.review && (
                         <ReviewForm
+                            id={shared.reviewId}
                             {...{ roster, program, rows, proposal, coordination, visible }}
                             review={proposal.review}
                         />
                     )}
                 </div>
             )}
-            <ActionOutcome action={said.isOutdated ? { ...action, notice: null } : action} />
+            {outcome.place === 'panel' && <ActionOutcome action={outcome.action} />}
         </details>
     );
 }

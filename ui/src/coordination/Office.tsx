@@ -11,7 +11,7 @@ export interface Roles {
     failover: DrawLanFailoverState;
 }
 
-interface Office extends Receiving {
+export interface Office extends Receiving {
     role: OfficeRole | null;
     roles?: Roles; // until they are known, nothing about them can be changed
     failed: boolean; // they could not be read
@@ -74,7 +74,7 @@ export function OfficeProvider({ roster, role, watched, children }: Props) {
     useEffect(() => {
         if (runningAt) setOwnAddress(runningAt);
     }, [runningAt]);
-    const receiving = useReceiving(roster, role, own);
+    const receiving = useReceiving(roster, role, own, roles);
     const stopped = roles && !receiving.connection ? findStopped(roles) : null;
     const office = useMemo(
         () => ({ role, roles, failed, check, own, stopped, ownAddress, setOwnAddress, ...receiving }),

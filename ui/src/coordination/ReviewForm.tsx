@@ -7,11 +7,11 @@ import { leadTo } from '../controls/focus';
 import { ReasonFields } from '../controls/ReasonFields';
 import { StartListDocument } from '../draw/StartListDocument';
 import { isComplete } from './CoordinatorInputs';
-import { isSameOrder } from './OrderStates';
 import type { Coordination } from './useCoordination';
 import type { Proposal, Review } from './useProposal';
 
 interface Props {
+    id: string;
     roster: Roster;
     program: RosterProgram;
     rows: DrawRow[];
@@ -22,25 +22,26 @@ interface Props {
 }
 
 // Both orders side by side: the coordinator's own, and the one that would take its place.
-export function ReviewForm({ roster, program, rows, proposal, review, coordination, visible }: Props) {
+export function ReviewForm({ id, roster, program, rows, proposal, review, coordination, visible }: Props) {
     const busy = useBusy();
-    const { sentReason, reason, setReason, agreed, setAgreed, recipient, compare, confirm, release, close } = proposal;
+    const { sentReason, reason, setReason, agreed, setAgreed, recipient, compare, confirm, release, giveUp } = proposal;
     const { action } = coordination;
     const secondsLeft = useSecondsLeft(review.deadline, visible);
     const { current, proposed } = review.lists;
-    const isSame = current !== null && isSameOrder(current, proposed);
+    const isSame = JSON.stringify(current?.items) === JSON.stringify(proposed.items); // and needs to be shown only once
     const reachable = isComplete(recipient);
     const mayGiveUp = action.problem !== null || secondsLeft === 0 || !reachable;
     const list = { roster, program, rows, revision: review.revision, mode: 'preview' } as const;
 
     function goBack() {
-        close();
+        giveUp();
         action.setProblem(null);
         action.setNotice('Локальная редакция доступна. Сверка на координаторе истечёт в назначенный срок.');
     }
 
     return (
         <div
+            id={id}
             className="draw-controls"
             role="group"
             aria-label="Сверка стартовых листов"

@@ -2,13 +2,18 @@ import { useEffect, useState } from 'react';
 import type { DrawLanAccess } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 
+interface Listener {
+    onFound: (kept: DrawLanAccess) => void; // for the last time
+    onKept: () => void; // another one, or none: what this computer has received counts accordingly
+}
+
 // Keeps the connection to the coordinator for the next time that the competition is opened, once it has proven right: its code is
-// long, and typed once. Hears of the one that was kept.
+// long, and typed once.
 export function useKeptConnection(
     enabled: boolean,
     connection: DrawLanAccess | null,
     isProven: boolean,
-    onFound: (kept: DrawLanAccess) => void,
+    { onFound, onKept }: Listener,
 ) {
     const invoke = useWorkspaceInvoker();
     const [kept, setKept] = useState<DrawLanAccess | null>(); // undefined until it is known
@@ -28,6 +33,6 @@ export function useKeptConnection(
     useEffect(() => {
         if (kept === undefined || wanted === kept) return;
         setKept(wanted);
-        void invoke('keep_desktop_draw_lan_coordinator', { coordinator: wanted }).catch(() => {});
+        void invoke('keep_desktop_draw_lan_coordinator', { coordinator: wanted }).then(onKept, () => {});
     }, [invoke, kept, wanted]);
 }

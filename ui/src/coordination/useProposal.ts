@@ -27,8 +27,12 @@ export type Proposal = ReturnType<typeof useProposal>;
 
 // Offers a start list of this computer to the coordinator: first both lists are compared, under a lease of the coordinator,
 // and then the transfer is confirmed. A confirmation without an answer is kept until the coordinator tells what became of it.
-// `onSaved` is waited for once the coordinator has an order.
-export function useProposal(programId: string, { run }: Coordination, onSaved: () => Promise<unknown>) {
+// `onSaved` is waited for once the coordinator has an order, and `onEnd` hears when somebody has come to the end of a comparison.
+export function useProposal(
+    programId: string,
+    { run }: Coordination,
+    { onSaved, onEnd }: { onSaved: () => Promise<unknown>; onEnd: () => void },
+) {
     const invoke = useWorkspaceInvoker();
     const { role, own, connection, connect } = useOffice();
     const commands = role?.commands ?? 'desktop';
@@ -64,25 +68,48 @@ export function useProposal(programId: string, { run }: Coordination, onSaved: (
         forgetAnswer();
     }
 
-    async function finish(revision: number) {
+    function end() {
         close();
+        onEnd();
+    }
+
+    async function finish(revision: number) {
+        if (review) end();
         setChosen(null);
         await onSaved();
         return `Координатор сохранил стартовый лист. Редакция ${revision}.`;
     }
 
-    const compare = (revision: number) =>
-        run(['Запрашиваем сверку…', 'Не удалось получить стартовые листы для сверки.'], async () => {
-            const askedAt = performance.now();
-            const lists = await ask(() =>
-                invoke(`preview_${commands}_draw_lan`, { ...recipient, programId, revision }),
-            );
-            if (lists.kind === 'saved') return finish(lists.revision);
-            if (lists.kind !== 'preview')
-                throw codedError('unexpected_answer', 'Координатор не предоставил листы для сверки.');
-            setReview({ revision, lists, deadline: askedAt + lists.validForSeconds * 1000 });
-            forgetAnswer();
-        });
+    const askToRelease = ({ lists: { leaseId } }: Review) =>
+        ask(() => invoke(`release_${commands}_draw_lan`, { ...recipient, programId, leaseId }));
+
+    // The coordinator keeps the program for the compared order, also from its own computer. Whoever goes on to another order lets go
+    // of it, unless its confirmation may have arrived. Without an answer, the comparison runs out by itself.
+    async function letGo() {
+        if (!review || sentReason !== null) return;
+        await askToRelease(review).catch(() => {});
+        close();
+    }
+
+    const compare = (revision: number, place?: 'order') => {
+        const texts = ['Запрашиваем сверку…', 'Не удалось получить стартовые листы для сверки.'] as const;
+        return run(
+            [...texts],
+            async () => {
+                if (review && review.revision !== revision) await letGo();
+                const askedAt = performance.now();
+                const lists = await ask(() =>
+                    invoke(`preview_${commands}_draw_lan`, { ...recipient, programId, revision }),
+                );
+                if (lists.kind === 'saved') return finish(lists.revision);
+                if (lists.kind !== 'preview')
+                    throw codedError('unexpected_answer', 'Координатор не предоставил листы для сверки.');
+                setReview({ revision, lists, deadline: askedAt + lists.validForSeconds * 1000 });
+                forgetAnswer();
+            },
+            place,
+        );
+    };
 
     function confirm() {
         if (!review) return;
@@ -110,15 +137,13 @@ export function useProposal(programId: string, { run }: Coordination, onSaved: (
         });
     }
 
-    const release = ({ lists: { leaseId } }: Review) =>
+    const release = (review: Review) =>
         run(['Освобождаем сверку…', 'Не удалось освободить сверку.'], async () => {
-            const answer = await ask(() =>
-                invoke(`release_${commands}_draw_lan`, { ...recipient, programId, leaseId }),
-            );
+            const answer = await askToRelease(review);
             if (answer.kind === 'saved') return finish(answer.revision);
             if (answer.kind !== 'released')
                 throw codedError('unexpected_answer', 'Координатор не подтвердил освобождение сверки.');
-            close();
+            end();
             return 'Сверка освобождена. Локальная редакция доступна.';
         });
 
@@ -145,7 +170,8 @@ export function useProposal(programId: string, { run }: Coordination, onSaved: (
         compare,
         confirm,
         release,
-        close,
+        letGo,
+        giveUp: end,
         leaveCoordinator,
     };
 }

@@ -8,20 +8,23 @@ import { hasRules } from '../competition/programs';
 import { useKeptConnection } from './useKeptConnection';
 import type { OfficeRole } from './useOfficeRole';
 
-export type ReceivingStatus = 'off' | 'connecting' | 'online' | 'waiting' | 'refused' | 'conflict' | 'denied';
+export type ReceivingStatus =
+    'off' | 'connecting' | 'online' | 'waiting' | 'misaddressed' | 'refused' | 'conflict' | 'denied';
 
 export interface Receiving {
-    confirmed: ReadonlyMap<string, DrawLanConfirmed>; // the newest start lists that are known, by program
+    // The confirmed orders that hold, by program, as the program answered last. Whoever shows or uses a start order asks the program
+    // for it anew when this is another map: something may have changed that bears on it.
+    confirmed: ReadonlyMap<string, DrawLanConfirmed>;
     supported: boolean; // the competition has programs with start lists
-    status: ReceivingStatus;
-    refusal: string | null; // why no waiting will help
+    status: ReceivingStatus; // after the last attempt
+    link: ReceivingStatus; // the same for whoever reads what it means: one failed attempt alone means nothing
+    reason: string | null; // of the last failure, in the program's words
     replaceOrders: (() => void) | null; // those of another coordinator are in the way, and a person may let them go
     cacheFailed: boolean; // what was received earlier could not be read
     connection: DrawLanAccess | null; // to another computer, as a person typed it
     connect: (coordinator: DrawLanAccess) => void;
     stop: () => void;
     askNow: () => void; // there may be news
-    forgetConfirmed: () => void; // the program has
 }
 
 const pause = 3000;
@@ -29,12 +32,22 @@ const pause = 3000;
 // With these a copy on loan has lost its right to ask.
 const denials = new Set(['managed_access_denied', 'managed_grant_expired', 'workspace_changed']);
 
-// No waiting mends these: the code, the roster or the address is another than the coordinator's.
-const refusals = new Set(['invalid_transfer_code', 'draw_input_invalid']);
+// No waiting mends these: the address is none, and the code or the roster is another than the coordinator's.
+const refusals: Partial<Record<string, ReceivingStatus>> = {
+    draw_input_invalid: 'misaddressed',
+    invalid_transfer_code: 'refused',
+    draw_lan_conflict: 'conflict',
+};
 
-// Keeps the start lists that the coordinator has confirmed, and asks it for newer ones, whatever is shown of the competition.
-// Without the coordinator the last ones stay. The one on this computer goes before any other.
-export function useReceiving({ programs }: Roster, role: OfficeRole | null, own: DrawLanAccess | null): Receiving {
+// Knows the start orders that the coordinator has confirmed, and asks it for newer ones, whatever is shown of the competition.
+// Without the coordinator the last ones stay. The one on this computer goes before any other. Which orders hold also depends on the
+// part of this computer in the office, `standing`: whenever that is another one, they are read anew.
+export function useReceiving(
+    { programs }: Roster,
+    role: OfficeRole | null,
+    own: DrawLanAccess | null,
+    standing: unknown,
+): Receiving {
     const invoke = useWorkspaceInvoker();
     const commands = role?.commands;
     const mayAsk = own !== null || role?.mayFollow === true;
@@ -43,29 +56,41 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
     const [cacheFailed, setCacheFailed] = useNews(false);
     const [connection, setConnection] = useState<DrawLanAccess | null>(null);
     const [status, setStatus] = useNews<ReceivingStatus>('off');
-    const [refusal, setRefusal] = useNews<string | null>(null);
+    const [link, setLink] = useNews<ReceivingStatus>('off');
+    const [reason, setReason] = useNews<string | null>(null);
     const [round, setRound] = useState(0);
     const [opposed, setOpposed] = useNews<string | null>(null); // the program whose order those of another coordinator keep out
     const replaced = useRef<string | null>(null); // the same, once they may go
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
     const { address, code } = own ?? connection ?? {};
 
-    useEffect(() => {
+    const askNow = useCallback(() => setRound((round) => round + 1), []);
+
+    const settle = useCallback((status: ReceivingStatus) => {
+        setStatus(status);
+        setLink(status);
+    }, []);
+
+    const readings = useRef(0);
+    const readStored = useCallback(async () => {
+        const reading = ++readings.current;
         if (!commands || programIds.length === 0) return;
-        let over = false;
-        invoke(`list_${commands}_draw_lan_confirmed`).then(
-            (lists) => !over && setConfirmed((known) => withNewer(known, lists)),
-            () => !over && setCacheFailed(true),
-        );
-        return () => {
-            over = true;
-        };
+        const answer = await invoke(`list_${commands}_draw_lan_confirmed`).catch(() => null);
+        if (readings.current !== reading) return;
+        if (answer) setConfirmed((known) => new Map(answer.map((order) => [order.programId, orKnown(known, order)])));
+        setCacheFailed(answer === null);
     }, [invoke, commands, programIds]);
+    useEffect(() => void readStored(), [readStored, standing]);
 
     const isFollowing = role?.mayFollow === true;
-    useKeptConnection(isFollowing, connection, status === 'online', (kept) => {
-        setConnection((typed) => typed ?? kept);
-        setStatus((status) => (status === 'off' ? 'connecting' : status));
+    useKeptConnection(isFollowing, connection, status === 'online', {
+        onFound(kept) {
+            setConnection((typed) => typed ?? kept);
+            const begin = (status: ReceivingStatus) => (status === 'off' ? 'connecting' : status);
+            setStatus(begin);
+            setLink(begin);
+        },
+        onKept: readStored,
     });
 
     // Whoever decides for the office follows nobody, nor afterwards.
@@ -73,9 +98,9 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
     useEffect(() => {
         if (!decides) return;
         setConnection(null);
-        setStatus('connecting');
-        return () => setStatus('off');
-    }, [decides]);
+        settle('connecting');
+        return () => settle('off');
+    }, [decides, settle]);
 
     // What was agreed to holds for this coordinator alone.
     useEffect(
@@ -91,7 +116,9 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
         const partner = { address, code };
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
+        let failures = 0; // in a row
         let asked = '';
+
         async function askForAll() {
             for (const programId of programIds) {
                 if (over || !mayAskForNews()) return;
@@ -105,34 +132,31 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
                     });
                 const answer = askForNews(askPatiently('draw_lan_busy', ask, () => !over && mayAskForNews()));
                 request.current = answer.catch(() => undefined);
-                const list = await answer;
-                if (replaceOrders) {
-                    replaced.current = null;
-                    setConfirmed(new Map());
-                }
+                const order = await answer;
+                if (replaceOrders) replaced.current = null;
                 if (over) return;
-                setConfirmed((known) => (list ? withNewer(known, [list]) : without(known, programId)));
+                setConfirmed((known) => withAnswer(known, programId, order));
             }
             if (over) return;
-            setOpposed(null);
+            failures = 0;
             setCacheFailed(false);
-            setStatus('online');
+            setOpposed(null);
+            settle('online');
+        }
+        function explain(rejection: unknown) {
+            replaced.current = null;
+            const code = readErrorCode(rejection) ?? '';
+            const isDenied = commands === 'managed' && denials.has(code);
+            const status = isDenied ? 'denied' : (refusals[code] ?? 'waiting');
+            setReason(readErrorMessage(rejection, '') || null);
+            setOpposed(asksToReplaceOrders(rejection) ? asked : null);
+            if (isDenied) setConnection(null);
+            if (isDenied || ++failures > 1) settle(status);
+            else setStatus(status);
         }
         async function goOn() {
             await request.current; // it may be that of an earlier connection
-            await askForAll().catch((rejection: unknown) => {
-                if (over) return;
-                replaced.current = null;
-                const code = readErrorCode(rejection) ?? '';
-                if (commands === 'managed' && denials.has(code)) {
-                    setConnection(null);
-                    setStatus('denied');
-                } else if (refusals.has(code)) {
-                    setRefusal(readErrorMessage(rejection, ''));
-                    setStatus('refused');
-                } else setStatus(code === 'draw_lan_conflict' ? 'conflict' : 'waiting');
-                setOpposed(asksToReplaceOrders(rejection) ? asked : null);
-            });
+            await askForAll().catch((rejection: unknown) => over || explain(rejection));
             if (!over) timer = setTimeout(goOn, pause);
         }
         void goOn();
@@ -140,73 +164,54 @@ export function useReceiving({ programs }: Roster, role: OfficeRole | null, own:
             over = true;
             clearTimeout(timer);
         };
-    }, [invoke, commands, mayAsk, programIds, address, code, round]);
-
-    const askNow = useCallback(() => setRound((round) => round + 1), []);
+    }, [invoke, commands, mayAsk, programIds, address, code, settle, round]);
 
     const connect = useCallback(
         ({ address, code }: DrawLanAccess) => {
-            setStatus('connecting');
+            settle('connecting');
             setConnection({ address, code });
             askNow();
         },
-        [askNow],
+        [settle, askNow],
     );
-
-    const forgetConfirmed = useCallback(() => setConfirmed(new Map()), []);
 
     const replaceOrders = useMemo(() => {
         if (opposed === null) return null;
         return () => {
             replaced.current = opposed;
-            setStatus('connecting');
+            settle('connecting');
             askNow();
         };
-    }, [opposed, askNow]);
+    }, [opposed, settle, askNow]);
 
     const stop = useCallback(() => {
-        setStatus('off');
+        settle('off');
         setConnection(null);
-    }, []);
+    }, [settle]);
 
+    const supported = programIds.length > 0;
     return useMemo(
         () => ({
-            confirmed,
-            supported: programIds.length > 0,
-            status,
-            refusal: status === 'refused' ? refusal : null,
-            replaceOrders,
-            cacheFailed,
-            connection,
-            connect,
-            stop,
-            askNow,
-            forgetConfirmed,
+            ...{ confirmed, supported, status, link, reason, replaceOrders, cacheFailed, connection },
+            ...{ connect, stop, askNow },
         }),
-        [
-            confirmed,
-            programIds,
-            status,
-            refusal,
-            replaceOrders,
-            cacheFailed,
-            connection,
-            connect,
-            stop,
-            askNow,
-            forgetConfirmed,
-        ],
+        [confirmed, supported, status, link, reason, replaceOrders, cacheFailed, connection, connect, stop, askNow],
     );
 }
 
-function withNewer(known: Receiving['confirmed'], lists: DrawLanConfirmed[]) {
-    const newer = lists.filter(({ programId, revision }) => revision > (known.get(programId)?.revision ?? 0));
-    return newer.length > 0 ? new Map([...known, ...newer.map((list) => [list.programId, list] as const)]) : known;
+type Orders = Receiving['confirmed'];
+
+// An order that is answered again stays the same object, so that only news is heard of.
+function orKnown(known: Orders, order: DrawLanConfirmed) {
+    const before = known.get(order.programId);
+    return before && JSON.stringify(before) === JSON.stringify(order) ? before : order;
 }
 
-function without(known: Receiving['confirmed'], programId: string) {
-    if (!known.has(programId)) return known;
-    const others = new Map(known);
-    others.delete(programId);
-    return others;
+function withAnswer(known: Orders, programId: string, order: DrawLanConfirmed | null): Orders {
+    const next = order ? orKnown(known, order) : undefined;
+    if (next === known.get(programId)) return known;
+    const changed = new Map(known);
+    if (next) changed.set(programId, next);
+    else changed.delete(programId);
+    return changed;
 }

@@ -1,37 +1,43 @@
-import { useEffect, useId, useState } from 'react';
+import { useId, useState } from 'react';
+import type { ProgramDraw } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
 import { useOffice } from './Office';
-import { useCoordination } from './useCoordination';
+import { describeOrder, type Step } from './orderState';
+import { useCoordination, type Coordination } from './useCoordination';
 import { useProposal } from './useProposal';
 
 export type SharedOrder = ReturnType<typeof useSharedOrder>;
 
-// The start order of a program in an office that shares it: the one that is in force, and the way of the one that is saved here
-// to the others. `readSaved` reads the latter anew, and fails for nobody.
-export function useSharedOrder(programId: string, savedRevision: number, readSaved: () => Promise<unknown>) {
-    const { own, stopped, ownAddress, confirmed: all, askNow } = useOffice();
-    const confirmed = all.get(programId);
-    const confirmedRevision = confirmed?.revision ?? 0;
-    // A coordinator without a reserve makes every order that it confirms the next revision of its own computer.
-    const isHost = own?.mode === 'normal';
+// The start order of a program in an office that shares it: what it means for the people here, and the way of the order that is
+// saved here to the others. `newest` is the revision that may go there, or 0. `readAnew` asks the program for the order again.
+export function useSharedOrder(programId: string, draw: ProgramDraw, newest: number, readAnew: () => Promise<unknown>) {
+    const office = useOffice();
+    const { own, connection, stopped, ownAddress, askNow } = office;
     const coordination = useCoordination();
-    const proposal = useProposal(programId, coordination, async () => {
-        askNow();
-        if (isHost) await readSaved();
-    });
+    const outcome = useOutcome(coordination, newest, own?.address ?? connection?.address);
     const [panelOpen, setPanelOpen] = useState(false);
     const [reserveOpen, setReserveOpen] = useState(false);
     const panelId = useId();
     const coordinatorId = useId();
     const reserveStartId = useId();
+    const reserveHelpId = useId();
+    const proposalId = useId();
+    const reviewId = useId();
     const orderId = useId();
     const focusLater = useLaterFocus();
 
-    useEffect(() => {
-        if (isHost && confirmedRevision > savedRevision) void readSaved();
-    }, [isHost, confirmedRevision, savedRevision]);
-
+    // What can be done next begins with the coordinator of this computer.
+    const findFirstField = (id: string) => document.getElementById(id)?.querySelector('input, button, summary');
+    const leadToCoordinator = () => focusLater(() => findFirstField(coordinatorId));
     const focusInput = (id: string) => focusLater(() => document.getElementById(id)?.querySelector('input'));
+
+    const proposal = useProposal(programId, coordination, {
+        async onSaved() {
+            askNow();
+            await readAnew();
+        },
+        onEnd: () => focusLater(() => findFirstField(proposalId) ?? findFirstField(coordinatorId)),
+    });
 
     // Leads to the start of a coordinator with a reserve. It begins with the address of this computer.
     function showReserveStart() {
@@ -40,31 +46,55 @@ export function useSharedOrder(programId: string, savedRevision: number, readSav
         focusInput(ownAddress.trim() === '' ? coordinatorId : reserveStartId);
     }
 
+    function offer() {
+        setPanelOpen(true);
+        const { review, sentReason, compare } = proposal;
+        const isOpen = review !== null && (sentReason !== null || review.revision === newest);
+        if (isOpen) focusLater(() => document.getElementById(reviewId));
+        else void compare(newest, 'order');
+    }
+
+    // Does what the button says that stands with a sentence about the order, or leads there.
+    function take(step: Step) {
+        if (step === 'send' || step === 'propose') return offer();
+        if (step === 'coordinate' && stopped) return showReserveStart();
+        setPanelOpen(true);
+        if (step === 'checkReserve') {
+            setReserveOpen(true);
+            focusLater(() => document.getElementById(reserveHelpId));
+        } else focusInput(step === 'coordinate' ? coordinatorId : panelId);
+    }
+
     return {
-        confirmed,
-        isSaved: isHost && confirmedRevision === savedRevision, // the confirmed order is the one that is saved here
-        isHost,
+        state: describeOrder(draw.office, newest > 0, office),
+        take,
         coordination,
+        outcome, // of the last action: for whoever has asked for it
         proposal,
-        orderId, // of what the page says first of the order
-        panelId,
         panelOpen,
         setPanelOpen,
-        coordinatorId, // of the coordinator on this computer
-        reserveStartId, // of the form that starts it with a reserve
         reserveOpen,
         setReserveOpen,
         showReserveStart,
-
-        showConnection() {
-            if (stopped) return showReserveStart();
-            setPanelOpen(true);
-            focusInput(panelId);
-        },
-
-        offer() {
-            setPanelOpen(true);
-            if (!proposal.review) void proposal.compare(savedRevision);
-        },
+        leadToCoordinator,
+        orderId, // of what the page says first of the order
+        panelId,
+        coordinatorId, // of the coordinator on this computer
+        reserveStartId, // of the form that starts it with a reserve
+        reserveHelpId, // of what helps when that doesn't answer
+        proposalId,
+        reviewId,
     };
+}
+
+// What is said of an order or of a coordinator goes when another one takes its place.
+function useOutcome({ action, place }: Coordination, newest: number, decidedAt?: string) {
+    const { notice, problem } = action;
+    const [said, setSaid] = useState({ notice, problem, newest, decidedAt, isOutdated: false });
+    if (said.notice !== notice || said.problem !== problem) {
+        setSaid({ notice, problem, newest, decidedAt, isOutdated: false });
+    } else if (!said.isOutdated && (said.newest !== newest || (decidedAt && said.decidedAt !== decidedAt))) {
+        setSaid({ ...said, isOutdated: true });
+    }
+    return { place, action: said.isOutdated ? { ...action, notice: null, problem: null } : action };
 }

@@ -1,29 +1,20 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
-import { readErrorCode, readErrorMessage } from '../client/errors';
-import type { DrawList, DrawPreview, ProgramDraw } from '../client/records';
-import { ActionProblem, useAction } from '../client/useAction';
+import type { ProgramDraw } from '../client/records';
+import { ActionOutcome } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
-import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
+import { leadTo, useLaterFocus } from '../controls/focus';
 import { LanDrawPanel } from '../coordination/LanDrawPanel';
 import { useOffice } from '../coordination/Office';
-import { ConfirmedOrderState, isSameOrder, SavedOrderState } from '../coordination/OrderStates';
+import { OfficeOrder } from '../coordination/OfficeOrder';
+import { OrderSaying } from '../coordination/OrderSaying';
 import { useSharedOrder } from '../coordination/useSharedOrder';
-import { leadTo, useLaterFocus } from '../controls/focus';
-import { useUnsaved } from '../controls/unsaved';
 import { ReportsPage } from '../reports/ReportsPage';
-import { OrderForm } from './OrderForm';
-import {
-    findMissingStarts,
-    makeProposal,
-    textsOfGaps,
-    textsOfKnownOrder,
-    type KnownOrder,
-    type OrderTexts,
-} from './orderTexts';
-import { SaveForm } from './SaveForm';
+import { NextOrder } from './NextOrder';
+import { findMissingStarts } from './orderTexts';
 import { StartListDocument } from './StartListDocument';
 import { TransferFileForm } from './TransferFileForm';
 import { WebDrawPanel } from './WebDrawPanel';
@@ -33,7 +24,8 @@ import './draw.css';
 export function DrawPage(props: EditorProps) {
     const invoke = useWorkspaceInvoker();
     const { id } = props.program;
-    const read = useCallback(() => invoke('get_desktop_draw', { programId: id }), [invoke, id]);
+    const { confirmed } = useOffice();
+    const read = useCallback(() => invoke('get_desktop_draw', { programId: id }), [invoke, id, confirmed]);
     const draw = useLoad(read, 'Не удалось открыть стартовые листы.');
     if (draw.value && props.mode === 'handoff') return <SavedList {...props} saved={draw.value} />;
     if (draw.value) return <DrawWorkspace {...props} draw={draw} saved={draw.value} />;
@@ -69,119 +61,57 @@ interface Props extends EditorProps {
 
 function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const invoke = useWorkspaceInvoker();
-    const programId = program.id;
-    const { timezone } = roster.competition;
-    const previewAction = useAction();
-    const saveAction = useWorkspaceAction();
-    const [typed, setTyped] = useState<Partial<OrderTexts>>({});
-    const [manual, setManual] = useState<{ begun: string[]; order: string[] } | null>(null);
-    const manualOrder = manual && manual.order;
-    const unsaved =
-        manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
-    useUnsaved(unsaved ?? false);
-    const [preview, setPreview] = useState<(DrawPreview & { follows: DrawList | null }) | null>(null);
-    const { role } = useOffice();
-    const shared = useSharedOrder(programId, saved.revision, () => refresh().catch(draw.reload));
-    const { confirmed } = shared;
-    const confirmedRevision = confirmed?.revision ?? 0;
-    // The last revision that was saved on this page, and the confirmed one that was known then.
-    const [savedHere, setSavedHere] = useState({ revision: 0, confirmed: 0 });
-    const [isSavedNoted, setSavedNoted] = useState(false); // until the next change
+    const { role, own } = useOffice();
+    const isSaving = useBusy();
+    const [preparing, setPreparing] = useState(false);
+    const busy = isSaving || preparing;
     const [exporting, setExporting] = useState(false); // the confirmed list
     const exportButton = useRef<HTMLButtonElement>(null);
     const focusLater = useLaterFocus();
 
-    // Where the next order begins: not before what a colleague has confirmed, which would be undone unseen.
-    const isOwnLatest = savedHere.revision === saved.revision && savedHere.confirmed === confirmedRevision;
-    const inForce = shared.isHost || isOwnLatest ? undefined : confirmed;
-    const latest = useMemo<KnownOrder>(
-        () => (inForce ? { current: inForce.list, settings: inForce.settings } : saved),
-        [inForce, saved],
-    );
-    const latestTexts = useMemo(() => textsOfKnownOrder(latest, program, timezone), [latest, program, timezone]);
-    // The program takes an order set by hand only with the gaps under which the saved one was made.
-    const gapsFixed = manualOrder !== null && saved.settings !== null;
-    const texts = { ...latestTexts, ...typed, ...(gapsFixed && textsOfGaps(saved.settings)) };
-    const isSaving = useBusy();
-    const busy = isSaving || previewAction.busy || draw.loading;
+    // The revision that may leave this computer. A list that lacks pairs stays here.
+    const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
+    const newest = isComplete ? saved.revision : 0;
+    const shared = useSharedOrder(program.id, saved, newest, () => refresh().catch(draw.reload));
 
-    // Another computer may have replaced the order for which the preview was made.
-    const isOutdated = preview !== null && preview.proposal.expectedRevision !== saved.revision;
-    const isOvertaken = preview !== null && inForce !== undefined && !isSameOrder(preview.follows, inForce.list);
-    const shownPreview = isOutdated || isOvertaken ? null : preview;
-    useUnsaved(!unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.');
+    // Another order than the saved one may hold. A coordinator without a reserve makes what it confirms its own next revision, so that
+    // what is saved there is never older.
+    const { inForce = null, overrulesSaved = false } = saved.office ?? {};
+    const isSaved = saved.current !== null && !overrulesSaved;
+    const isHost = own?.mode === 'normal';
 
-    // A preview is exactly what is saved, so it ends with the first change.
-    function discardPreview() {
-        setPreview(null);
-        setSavedNoted(false);
-        previewAction.setProblem(null);
-        saveAction.setProblem(null);
-    }
-
-    // When the order was saved elsewhere in between, the page shows that one and keeps what was typed.
-    const explain = (fallback: string) => (rejection: unknown) => {
-        if (readErrorCode(rejection) === 'draw_stale') {
-            setPreview(null);
-            draw.reload();
-        }
-        return readErrorMessage(rejection, fallback);
-    };
-
-    function prepare() {
-        discardPreview();
-        void previewAction.run(
-            { status: 'Готовим предпросмотр…', failure: explain('Не удалось подготовить предпросмотр.') },
-            async () => {
-                const proposal = makeProposal(texts, saved, program, manualOrder);
-                const prepared = await invoke('preview_desktop_draw', { programId, proposal });
-                setPreview({ ...prepared, follows: latest.current });
-            },
-        );
-    }
-
-    function save({ proposal, token }: DrawPreview, reason: string | null, replaceConfirmed: boolean) {
-        void saveAction.run(
-            { status: 'Сохраняем…', failure: explain('Не удалось сохранить стартовый лист.') },
-            async () => {
-                const order = { programId, proposal, token, reason, replaceConfirmed };
-                const replaced = await invoke('save_desktop_draw', order);
-                draw.replace(replaced);
-                setPreview(null);
-                setTyped({});
-                setManual(null);
-                setSavedHere({ revision: replaced.revision, confirmed: confirmedRevision });
-                setSavedNoted(true);
-            },
-        );
-    }
+    // The last revision that was saved on this page, and the confirmed one that was known then.
+    const [savedHere, setSavedHere] = useState({ revision: 0, confirmed: 0 });
+    const [isSavedNoted, setSavedNoted] = useState(false); // until the next change
+    const isOwnLatest = savedHere.revision === saved.revision && savedHere.confirmed === (inForce?.revision ?? 0);
+    const isJustSaved = isSavedNoted && isOwnLatest;
+    const isBelowConfirmed = savedHere.confirmed > 0; // which is shown first
 
     async function refresh() {
-        const newest = await invoke('get_desktop_draw', { programId });
+        const newest = await invoke('get_desktop_draw', { programId: program.id });
         draw.replace(newest);
         return newest.revision;
     }
 
-    const isJustSaved = isSavedNoted && isOwnLatest;
-    const isBelowConfirmed = savedHere.confirmed > 0; // which is shown first
+    function noteSaved(next: ProgramDraw) {
+        draw.replace(next);
+        setSavedHere({ revision: next.revision, confirmed: next.office?.inForce?.revision ?? 0 });
+        setSavedNoted(true);
+    }
+
     const savedNotice = isJustSaved && <p role="status">Стартовый лист сохранён. Редакция {saved.revision}.</p>;
     const titleId = `draw-${program.id}`;
-    const prepareId = `draw-prepare-${program.id}`;
-    // The revision that may leave this computer. A list that lacks pairs stays here.
-    const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
-    const newest = isComplete ? saved.revision : 0;
-    const known = { roster, program, rows: saved.rows, revision: saved.revision };
-    // Whoever prints the order that is saved here sees on paper that another one is in force.
-    const isOverruled = saved.current && confirmed && !isSameOrder(saved.current, confirmed.list);
+    const known = { roster, program, rows: saved.rows };
     const lists = (
         <Busy value={isSaving}>
             {/* A new revision is what the secretary reads and prints next, also after the master list. */}
             <StartListDocument
                 key={saved.revision}
                 {...known}
+                revision={saved.revision}
                 list={saved.current}
                 printTarget={!exporting}
-                warning={isOverruled ? 'Не подтверждён координатором' : undefined}
+                warning={overrulesSaved ? 'Не подтверждён координатором' : undefined}
             />
         </Busy>
     );
@@ -203,34 +133,20 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                     <LoadProblem draw={draw} />
                     {!isBelowConfirmed && savedNotice}
                 </header>
-                <ConfirmedOrderState id={shared.orderId} confirmed={confirmed} onConnect={shared.showConnection} />
-                {confirmed && !shared.isSaved && (
-                    <div className="draw-controls">
-                        <StartListDocument
-                            {...known}
-                            list={confirmed.list}
-                            revision={confirmed.revision}
-                            mode="confirmed"
-                        />
-                        <button
-                            type="button"
-                            className="button-secondary"
-                            disabled={busy}
-                            ref={exportButton}
-                            onClick={() => setExporting(true)}
-                        >
-                            Выгрузить подтверждённый лист
-                        </button>
-                    </div>
-                )}
+                <OfficeOrder
+                    {...known}
+                    shared={shared}
+                    confirmed={isHost && isSaved ? null : inForce}
+                    exportRef={exportButton}
+                    onExport={() => setExporting(true)}
+                />
                 {isBelowConfirmed && savedNotice && (
                     <div ref={leadTo} tabIndex={-1}>
                         {savedNotice}
                     </div>
                 )}
-                {saved.current && newest > 0 && (
-                    <SavedOrderState saved={saved.current} confirmed={confirmed} onSend={shared.offer} />
-                )}
+                <OrderSaying shared={shared} saying={shared.state.saved} />
+                {shared.outcome.place === 'order' && <ActionOutcome action={shared.outcome.action} />}
                 {saved.current && lists}
                 {mode === 'working' && (
                     <WebDrawPanel
@@ -256,55 +172,16 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         onRefresh={refresh}
                     />
                 )}
-                <OrderForm
-                    roster={roster}
-                    program={program}
-                    rows={saved.rows}
-                    texts={texts}
-                    onType={(changed) => {
-                        discardPreview();
-                        setTyped({ ...typed, ...changed });
-                    }}
-                    gapsFixed={gapsFixed}
-                    manualOrder={manualOrder}
-                    onManualOrderChange={(order) => {
-                        if (!order && unsaved && !window.confirm(`${unsaved} Вернуться к жеребьёвке?`)) return;
-                        discardPreview();
-                        setManual(order && { begun: manual?.begun ?? order, order });
-                    }}
-                    knownList={shownPreview?.list ?? latest.current}
-                    submitId={prepareId}
-                    status={previewAction.status}
-                    onSubmit={prepare}
-                >
-                    <ActionProblem action={previewAction} />
-                    {!shownPreview && <ActionProblem action={saveAction} />}
-                    {isOutdated && (
-                        <Alert>
-                            Тем временем появилась редакция {saved.revision}. Подготовьте предпросмотр ещё раз.
-                        </Alert>
-                    )}
-                    {isOvertaken && !isOutdated && (
-                        <Alert>
-                            Тем временем координатор подтвердил редакцию {inForce.revision}. Подготовьте предпросмотр
-                            ещё раз.
-                        </Alert>
-                    )}
-                </OrderForm>
-                {shownPreview && (
-                    <section className="draw-preview" aria-label="Предпросмотр" ref={leadTo} tabIndex={-1}>
-                        <StartListDocument {...known} list={shownPreview.list} mode="preview" />
-                        <SaveForm
-                            replaces={saved.current !== null}
-                            action={saveAction}
-                            onSubmit={(reason, replaceConfirmed) => save(shownPreview, reason, replaceConfirmed)}
-                            onCancel={() => {
-                                discardPreview();
-                                document.getElementById(prepareId)?.focus();
-                            }}
-                        />
-                    </section>
-                )}
+                <NextOrder
+                    {...known}
+                    saved={saved}
+                    confirmed={isSaved || isHost || isOwnLatest ? null : inForce}
+                    onBusyChange={setPreparing}
+                    onChange={() => setSavedNoted(false)}
+                    onBeforeSave={shared.proposal.letGo}
+                    onSaved={noteSaved}
+                    onStale={draw.reload}
+                />
                 {!saved.current && lists}
             </section>
         </Busy>

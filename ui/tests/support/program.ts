@@ -2,6 +2,7 @@
 
 import type { Answer, Arguments, CommandName } from '../../src/client/invoke';
 import type {
+    DrawLanConfirmed,
     DrawLanFailoverState,
     DrawProposal,
     ErrorCode,
@@ -160,10 +161,15 @@ export function startProgram(answers: Partial<Program> = {}) {
     let openings = 0;
     const opened = (slotId: string) => ({ slotId, epoch: `epoch ${++openings}`, status, roster });
     const draws = new Map<string, ProgramDraw>();
+    const confirmed = new Map<string, DrawLanConfirmed>(); // by the coordinator, as the program has heard last
     const drawOf = (programId: string): ProgramDraw => {
         const own = roster.entries.filter((entry) => entry.programId === programId);
         const rows = own.map(({ id }) => ({ performanceId: id, entryIds: [id], startNumber: null }));
-        return draws.get(programId) ?? { revision: 0, rows, current: null, settings: null };
+        const draw = draws.get(programId) ?? { revision: 0, rows, current: null, settings: null };
+        const inForce = confirmed.get(programId);
+        const overrulesSaved =
+            draw.current !== null && JSON.stringify(draw.current.items) !== JSON.stringify(inForce?.list.items);
+        return { ...draw, ...(inForce && { office: { inForce, overrulesSaved, hasCoordinated: false } }) };
     };
     // "Draws" the starts in the order of the roster, without times.
     const previewDraw = (programId: string, proposal: DrawProposal) => {
@@ -191,7 +197,7 @@ export function startProgram(answers: Partial<Program> = {}) {
         const current = { ...previewDraw(programId, proposal).list };
         const saved = { ...draw, revision: draw.revision + 1, current, settings: proposal };
         draws.set(programId, saved);
-        return saved;
+        return drawOf(programId);
     };
     const commands: Partial<Program> = {
         get_desktop_draw: ({ programId }) => drawOf(programId),
@@ -216,7 +222,7 @@ export function startProgram(answers: Partial<Program> = {}) {
         get_desktop_jumping_lan: () => stoppedLan,
         get_desktop_draw_lan_status: () => null,
         get_desktop_draw_lan_failover_state: () => noReserve,
-        list_desktop_draw_lan_confirmed: () => [],
+        list_desktop_draw_lan_confirmed: () => [...confirmed.values()],
         get_desktop_draw_lan_coordinator: () => null,
         keep_desktop_draw_lan_coordinator: () => null,
         get_desktop_score_cloud: () => stoppedWeb,
@@ -240,7 +246,17 @@ export function startProgram(answers: Partial<Program> = {}) {
     async function answer<Name extends CommandName>({ name, args, headers }: Call<Name>) {
         const command = commands[name];
         if (!command) throw new Error(`no such command: ${name}`);
-        return command(args, headers);
+        const answer = await command(args, headers);
+        if (name === 'list_desktop_draw_lan_confirmed') {
+            confirmed.clear();
+            for (const order of answer as DrawLanConfirmed[]) confirmed.set(order.programId, order);
+        }
+        if (name === 'poll_desktop_draw_lan_confirmed') {
+            const { programId } = args as { programId: string };
+            confirmed.delete(programId);
+            if (answer) confirmed.set(programId, answer as DrawLanConfirmed);
+        }
+        return answer;
     }
     window.trevalon = {
         invoke(name, args, options) {

@@ -1,0 +1,34 @@
+import { useBusy } from '../client/busy';
+import { Alert } from '../controls/Alert';
+import { steps, type Saying } from './orderState';
+import type { SharedOrder } from './useSharedOrder';
+
+interface Props {
+    id?: string;
+    shared: SharedOrder;
+    saying?: Saying;
+}
+
+// What people are told of a start order, with the button that helps. What comes of an order that was sent from here is told here too.
+export function OrderSaying({ id, shared, saying }: Props) {
+    const busy = useBusy();
+    if (!saying) return null;
+    const { text, isUrgent, step } = saying;
+    return (
+        <div className="draw-controls" id={id} tabIndex={-1}>
+            {text && (isUrgent ? <Alert>{text}</Alert> : <p role="status">{text}</p>)}
+            {step && (
+                <div className="draw-actions">
+                    <button
+                        type="button"
+                        className={step === 'send' ? undefined : 'button-secondary'}
+                        disabled={busy}
+                        onClick={() => shared.take(step)}
+                    >
+                        {steps[step]}
+                    </button>
+                </div>
+            )}
+        </div>
+    );
+}

@@ -1,0 +1,145 @@
+// What the start orders of an office mean for the people at this computer: what is said of them, how urgent that is, and which
+// button stands with it. Every page that speaks of it asks here.
+
+import type { ProgramDraw } from '../client/records';
+import type { Office } from './Office';
+
+export const steps = {
+    send: 'Отправить остальным',
+    propose: 'Предложить координатору',
+    connect: 'Подключиться к координатору',
+    checkConnection: 'Проверить подключение',
+    checkReserve: 'Проверить резерв',
+    coordinate: 'Перейти к запуску координатора',
+};
+
+export type Step = keyof typeof steps;
+
+export interface Saying {
+    text?: string; // else there is only the button
+    isUrgent?: boolean;
+    step?: Step;
+}
+
+export interface OrderState {
+    inForce?: Saying; // of the order that holds
+    saved?: Saying; // of the one that is saved here
+}
+
+type Standing = Pick<
+    Office,
+    'role' | 'roles' | 'failed' | 'own' | 'stopped' | 'connection' | 'link' | 'reason' | 'replaceOrders'
+>;
+
+// `known` is what the program says of the order; `hasSaved`: one is saved here that could go to the others.
+export function describeOrder(known: ProgramDraw['office'], hasSaved: boolean, standing: Standing): OrderState {
+    const revision = known?.inForce?.revision;
+    const hasAnother = hasSaved && (known?.overrulesSaved ?? false);
+    return sayings[findSituation(known, standing)]({ ...standing, revision, hasSaved, hasAnother });
+}
+
+type Situation = 'alone' | 'rests' | 'coordinates' | 'lacksReserve' | 'reserves' | 'follows' | 'isCutOff';
+
+function findSituation(known: ProgramDraw['office'], standing: Standing): Situation {
+    const { role, roles, failed, own, stopped, connection, link } = standing;
+    const isBroken = link !== 'off' && link !== 'connecting' && link !== 'online';
+    if (own) return own.mode === 'protected' && isBroken ? 'lacksReserve' : 'coordinates';
+    if (isBroken) return 'isCutOff';
+    if (connection) return 'follows';
+    if (role?.mayCoordinate && !roles && !failed) return 'alone'; // until it is known
+    if (stopped || known?.inForce) return 'isCutOff';
+    if (roles?.coordinator) return 'reserves';
+    return known?.hasCoordinated ? 'rests' : 'alone';
+}
+
+interface Facts extends Standing {
+    revision?: number; // of the confirmed order that holds, if there is one
+    hasSaved: boolean;
+    hasAnother: boolean; // saved here than the confirmed one
+}
+
+const mayHaveChanged = 'Возможно, уже действует другой порядок.';
+const isOnlyHere = 'Порядок ниже сохранён только на этом компьютере.';
+
+const sayings: Record<Situation, (facts: Facts) => OrderState> = {
+    // It has neither received an order nor coordinates.
+    alone: () => ({}),
+
+    // It has coordinated without the help of others, and doesn't now.
+    rests: () => ({ inForce: { step: 'coordinate' } }),
+
+    coordinates: ({ own, revision, hasSaved, hasAnother }) => {
+        if (!hasSaved) return {};
+        if (revision === undefined)
+            return {
+                saved: { text: 'Остальные компьютеры этот порядок ещё не получили.', isUrgent: true, step: 'send' },
+            };
+        if (!hasAnother) return { saved: { text: 'Этот порядок получают подключённые компьютеры.' } };
+        // With a reserve, what is saved and what is confirmed are counted apart, and the saved order may be an old one.
+        if (own?.mode !== 'normal')
+            return { saved: { text: `${isOnlyHere} Действует подтверждённый.`, step: 'propose' } };
+        const text = `Остальные компьютеры видят прежний порядок, редакцию ${revision}.`;
+        return { saved: { text, isUrgent: true, step: 'send' } };
+    },
+
+    // It coordinates with a reserve that doesn't answer.
+    lacksReserve: ({ reason, hasAnother }) => ({
+        inForce: {
+            text: `${reason ?? 'Резерв не отвечает.'} ${mayHaveChanged} Пока резерв не ответит, новый порядок никто не подтвердит.`,
+            isUrgent: true,
+            step: 'checkReserve',
+        },
+        saved: hasAnother ? { text: isOnlyHere } : undefined,
+    }),
+
+    // It waits as the reserve, and isn't connected to the coordinator as the others are.
+    reserves: () => ({
+        inForce: {
+            text: 'Чтобы видеть подтверждённые старты и предлагать свои, подключите этот компьютер к координатору.',
+            step: 'connect',
+        },
+    }),
+
+    follows: ({ link, revision, hasSaved, hasAnother }) => {
+        if (revision !== undefined) {
+            const renewal = link === 'online' ? ' и обновляется сам' : '';
+            return {
+                inForce: { text: `Порядок ниже подтверждён координатором${renewal}.` },
+                saved: hasAnother ? { text: `${isOnlyHere} Действует подтверждённый.`, step: 'propose' } : undefined,
+            };
+        }
+        if (link !== 'online') return {};
+        const text = 'Координатор ещё не подтвердил порядок этой программы.';
+        return hasSaved
+            ? { saved: { text: `${text} Порядок ниже — пока предложение.`, step: 'propose' } }
+            : { inForce: { text: `${text} Он появится здесь сам.` } };
+    },
+
+    // It has received orders, and hears nothing more.
+    isCutOff: (facts) => {
+        const { role, stopped, connection, revision, hasAnother } = facts;
+        const mayMend = role?.mayFollow || role?.mayCoordinate;
+        const step = stopped ? 'coordinate' : connection ? 'checkConnection' : 'connect';
+        return {
+            inForce: {
+                text: revision === undefined ? describeBreak(facts) : `${mayHaveChanged} ${describeBreak(facts)}`,
+                isUrgent: true,
+                step: mayMend ? step : undefined,
+            },
+            saved: hasAnother ? { text: isOnlyHere } : undefined,
+        };
+    },
+};
+
+// Why nothing is heard any more.
+function describeBreak({ stopped, connection, link, reason, replaceOrders }: Facts): string {
+    if (stopped === 'main')
+        return 'Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен.';
+    if (stopped) return 'Этот компьютер назначен резервным координатором. Сейчас координатор на нём не запущен.';
+    if (link === 'denied') return 'Нет доступа к координатору.';
+    if (!connection) return 'Этот компьютер не подключён к координатору.';
+    if (replaceOrders) return 'На этом компьютере остались порядки другого координатора.';
+    if (link === 'conflict') return 'Координатор прислал порядок с другой историей.';
+    if (link !== 'waiting' && reason) return reason;
+    return `Компьютер координатора ${connection.address} не отвечает. Проверьте, включён ли он и есть ли сеть.`;
+}

@@ -1,0 +1,190 @@
+import { useMemo, useState } from 'react';
+import { readErrorCode, readErrorMessage } from '../client/errors';
+import type { ConfirmedDraw, DrawPreview, DrawRow, ProgramDraw, Roster, RosterProgram } from '../client/records';
+import { ActionProblem, useAction } from '../client/useAction';
+import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { Alert } from '../controls/Alert';
+import { leadTo } from '../controls/focus';
+import { useUnsaved } from '../controls/unsaved';
+import { OrderForm } from './OrderForm';
+import {
+    beginManualOrder,
+    makeProposal,
+    textsOfGaps,
+    textsOfKnownOrder,
+    type KnownOrder,
+    type OrderTexts,
+} from './orderTexts';
+import { SaveForm } from './SaveForm';
+import { StartListDocument } from './StartListDocument';
+
+interface Props {
+    roster: Roster;
+    program: RosterProgram;
+    rows: DrawRow[];
+    saved: ProgramDraw;
+    // The next order begins at this one in place of the saved one: what a colleague has confirmed would otherwise be undone unseen.
+    confirmed: ConfirmedDraw | null;
+    onBusyChange: (busy: boolean) => void; // while a preview is made
+    onChange: () => void; // to the order that is prepared
+    onBeforeSave: () => Promise<void>;
+    onSaved: (next: ProgramDraw) => void;
+    onStale: () => void; // another order was saved in between
+}
+
+// Prepares the next start order of a program, drawn or set by hand, shows it, and saves it as it was shown.
+export function NextOrder(props: Props) {
+    const { roster, program, rows, saved, confirmed, onBusyChange, onChange, onBeforeSave, onSaved, onStale } = props;
+    const invoke = useWorkspaceInvoker();
+    const programId = program.id;
+    const { timezone } = roster.competition;
+    const previewAction = useAction({ onBusyChange });
+    const saveAction = useWorkspaceAction();
+    const [typed, setTyped] = useState<Partial<OrderTexts>>({});
+    const [manual, setManual] = useState<{ begun: string[]; order: string[]; follows: string } | null>(null);
+    const manualOrder = manual && manual.order;
+    const unsaved =
+        manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
+    useUnsaved(unsaved ?? false);
+    const [preview, setPreview] = useState<(DrawPreview & { follows?: number }) | null>(null);
+
+    const latest = useMemo<KnownOrder>(
+        () => (confirmed ? { current: confirmed.list, settings: confirmed.settings } : saved),
+        [confirmed, saved],
+    );
+    const latestTexts = useMemo(() => textsOfKnownOrder(latest, program, timezone), [latest, program, timezone]);
+    const latestStarts = latest.current ? beginManualOrder(latest.current, rows) : [];
+    // Whoever moves starts by hand keeps the gaps between them.
+    const gapsFixed = manualOrder !== null && latest.settings !== null;
+    const texts = { ...latestTexts, ...typed, ...(gapsFixed && textsOfGaps(latest.settings)) };
+
+    // Another computer may have replaced the order that the next one follows.
+    const isOutdated = preview !== null && preview.proposal.expectedRevision !== saved.revision;
+    const isOvertaken = preview !== null && confirmed !== null && preview.follows !== confirmed.revision;
+    const shownPreview = isOutdated || isOvertaken ? null : preview;
+    useUnsaved(!unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.');
+    const undoes = manual !== null && manual.follows !== latestStarts.join();
+
+    // A preview is exactly what is saved, so it ends with the first change.
+    function discardPreview() {
+        setPreview(null);
+        onChange();
+        previewAction.setProblem(null);
+        saveAction.setProblem(null);
+    }
+
+    // When the order was saved elsewhere in between, the page shows that one and keeps what was typed.
+    const explain = (fallback: string) => (rejection: unknown) => {
+        if (readErrorCode(rejection) === 'draw_stale') {
+            setPreview(null);
+            onStale();
+        }
+        return readErrorMessage(rejection, fallback);
+    };
+
+    function prepare() {
+        discardPreview();
+        void previewAction.run(
+            { status: 'Готовим предпросмотр…', failure: explain('Не удалось подготовить предпросмотр.') },
+            async () => {
+                const proposal = makeProposal(texts, saved, program, manualOrder);
+                const prepared = await invoke('preview_desktop_draw', { programId, proposal });
+                setPreview({ ...prepared, follows: confirmed?.revision });
+            },
+        );
+    }
+
+    function save({ proposal, token }: DrawPreview, reason: string | null, replaceConfirmed: boolean) {
+        void saveAction.run(
+            { status: 'Сохраняем…', failure: explain('Не удалось сохранить стартовый лист.') },
+            async () => {
+                await onBeforeSave();
+                const order = { programId, proposal, token, reason, replaceConfirmed };
+                const next = await invoke('save_desktop_draw', order);
+                setPreview(null);
+                setTyped({});
+                setManual(null);
+                onSaved(next);
+            },
+        );
+    }
+
+    function changeManually(order: string[] | null) {
+        if (!order && unsaved && !window.confirm(`${unsaved} Вернуться к жеребьёвке?`)) return;
+        discardPreview();
+        setManual(order && { begun: order, follows: latestStarts.join(), ...manual, order });
+    }
+
+    const prepareId = `draw-prepare-${programId}`;
+    return (
+        <div className="draw-workspace">
+            <OrderForm
+                roster={roster}
+                program={program}
+                rows={rows}
+                texts={texts}
+                onType={(changed) => {
+                    discardPreview();
+                    setTyped({ ...typed, ...changed });
+                }}
+                gapsFixed={gapsFixed}
+                manualOrder={manualOrder}
+                onManualOrderChange={changeManually}
+                knownList={shownPreview?.list ?? latest.current}
+                submitId={prepareId}
+                status={previewAction.status}
+                onSubmit={prepare}
+            >
+                <ActionProblem action={previewAction} />
+                {!shownPreview && <ActionProblem action={saveAction} />}
+                {isOutdated && (
+                    <Alert>Тем временем появилась редакция {saved.revision}. Подготовьте предпросмотр ещё раз.</Alert>
+                )}
+                {isOvertaken && !isOutdated && (
+                    <Alert>
+                        Тем временем координатор подтвердил редакцию {confirmed.revision}. Подготовьте предпросмотр ещё
+                        раз.
+                    </Alert>
+                )}
+            </OrderForm>
+            {shownPreview && (
+                <section className="draw-preview" aria-label="Предпросмотр" ref={leadTo} tabIndex={-1}>
+                    <StartListDocument
+                        {...{ roster, program, rows }}
+                        revision={saved.revision}
+                        list={shownPreview.list}
+                        mode="preview"
+                    />
+                    <SaveForm
+                        replaces={saved.current !== null}
+                        action={saveAction}
+                        onSubmit={(reason, replaceConfirmed) => save(shownPreview, reason, replaceConfirmed)}
+                        onCancel={() => {
+                            discardPreview();
+                            document.getElementById(prepareId)?.focus();
+                        }}
+                    />
+                </section>
+            )}
+            {undoes && (
+                <div className="action-outcome draw-controls">
+                    <Alert>
+                        Тем временем подтверждён другой порядок. Ваши перестановки сделаны в прежнем и отменят его.
+                    </Alert>
+                    <div className="draw-actions">
+                        <button
+                            type="button"
+                            className="button-secondary"
+                            onClick={() => {
+                                discardPreview();
+                                setManual({ begun: latestStarts, order: latestStarts, follows: latestStarts.join() });
+                            }}
+                        >
+                            Начать с нового порядка
+                        </button>
+                    </div>
+                </div>
+            )}
+        </div>
+    );
+}
