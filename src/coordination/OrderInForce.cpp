@@ -32,9 +32,10 @@ Result<std::optional<LanDrawSnapshot>> find_confirmed_order(OpenCompetition& com
     return received;
 }
 
-bool overrules(LanDrawSnapshot const& confirmed, std::optional<DesktopSavedDraw> const& saved)
+// `current` is the list that holds without the coordinator, also one that came with the roster.
+bool overrules(LanDrawSnapshot const& confirmed, std::optional<DesktopDrawList> const& current)
 {
-    return saved && saved->list.items != confirmed.list.items;
+    return current && current->items != confirmed.list.items;
 }
 
 }
@@ -43,9 +44,10 @@ Result<OrderInForce> read_order_in_force(OpenCompetition& competition, std::stri
 {
     auto const saved = TRY(load_desktop_draw(competition, program_id));
     auto confirmed = TRY(find_confirmed_order(competition, program_id));
+    auto own = TRY(load_roster_program(competition.roster, program_id, saved));
     if (!confirmed)
-        return OrderInForce { TRY(load_roster_program(competition.roster, program_id, saved)) };
-    bool const overrules_saved = overrules(*confirmed, saved);
+        return OrderInForce { std::move(own) };
+    bool const overrules_saved = overrules(*confirmed, own.current);
     DesktopSavedDraw const holds { confirmed->cursor.revision, std::move(confirmed->proposal), std::move(confirmed->list) };
     auto draw = TRY(load_roster_program(competition.roster, program_id, holds));
     return OrderInForce { std::move(draw), std::move(confirmed->cursor), overrules_saved };
@@ -61,7 +63,7 @@ Result<DesktopProgramDraw> load_program_draw(OpenCompetition& competition, std::
         return draw;
     DesktopOfficeDraw office { .has_coordinated = has_coordinated };
     if (confirmed) {
-        office.overrules_saved = overrules(*confirmed, saved);
+        office.overrules_saved = overrules(*confirmed, draw.current);
         office.in_force = { confirmed->cursor.revision, std::move(confirmed->list), std::move(confirmed->proposal) };
     }
     draw.office = std::move(office);

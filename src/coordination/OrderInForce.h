@@ -12,7 +12,7 @@
 struct OrderInForce {
     DesktopProgramDraw draw; // its list is the one that holds, with its revision and settings
     std::optional<LanDrawCursor> confirmed_as; // nothing where the order is saved here, or comes with the roster
-    bool overrules_saved { false }; // another one is saved here
+    bool overrules_saved { false }; // another one is saved here, or came with the roster
 };
 
 // draw_program_invalid for a program that the roster does not have, draw_input_invalid where its entries do not make starts.

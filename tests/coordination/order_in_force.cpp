@@ -64,3 +64,15 @@ TEST(OrderInForce, IsAConfirmedOneOnlyWhereThatBindsThisComputer)
     EXPECT_TRUE(store_confirmed_snapshot(here.competition, received, OtherLines::Forget));
     EXPECT_EQ(describe(here), "confirmed 2 over another");
 }
+
+TEST(OrderInForce, OverrulesAnOrderThatCameWithTheRoster)
+{
+    std::vector<StartSketch> const starts { { "Белова Анна", "Гранит" }, { "Орлов Пётр", "Буран" } };
+    auto const roster = make_roster(RosterSketch { .programs = { { .name = "Утро", .starts_at = "2026-09-12T06:00:00Z", .starts = starts, .minutes_between_drawn_starts = 7 }, { .name = "Вечер" } } });
+    Coordinator here { roster };
+    here.start();
+    EXPECT_EQ(describe(here), "saved 0");
+    Coordinator station { roster };
+    EXPECT_TRUE(store_confirmed_snapshot(station.competition, here.confirm(here.draw(here.morning, 'a'))));
+    EXPECT_EQ(describe(station), "confirmed 2 over another");
+}
