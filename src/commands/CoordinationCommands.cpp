@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include "base/Text.h"
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
@@ -143,7 +145,14 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_con
             known = std::move(snapshot->cursor);
         client = session.session.draw_news();
     }
-    auto const news = TRY(ask_for_confirmed_order([&](auto const& request) { return send(call.state, *client, coordinator, request); }, program_id, known));
+    auto const ask = [&](DrawLanRequest const& request) -> Result<LanDrawResponse> {
+        auto answer = send(call.state, *client, coordinator, request);
+        // A coordinator that can't answer says itself what is wrong.
+        if (!answer && answer.error() == draw_lan_unanswered())
+            return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Компьютер координатора {} не отвечает. Проверьте, включён ли он и есть ли сеть.", trim(address))));
+        return answer;
+    };
+    auto const news = TRY(ask_for_confirmed_order(ask, program_id, known));
 
     // Only for the competition that asked.
     auto scope = TRY_OR(call.state.scopes.claim_command_scope(epoch.text), ErrorCode::draw_locked);

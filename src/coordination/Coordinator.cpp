@@ -195,7 +195,7 @@ Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest cons
         return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", address.substr(0, address.find(':')), what)));
     };
     if (!response && response.error().code == ErrorCode::invalid_transfer_code)
-        return refuse("больше не принимает этот координатор: он принял его роль или был перезапущен.");
+        return refuse("не признаёт этот координатор: он сам стал координатором или был перезапущен.");
     if (!response && response.error() == draw_lan_unanswered())
         return refuse("не отвечает. Без него порядок стартов никто не подтвердит.");
     return response;

@@ -105,7 +105,7 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         auto const promoted = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
         EXPECT_EQ(role_of(reserve), "promoted");
         EXPECT_EQ(order_at(reserve), orders);
-        EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(front)), "Резервный компьютер 10.0.0.2 больше не принимает этот координатор: он принял его роль или был перезапущен.");
+        EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(front)), "Резервный компьютер 10.0.0.2 не признаёт этот координатор: он сам стал координатором или был перезапущен.");
         EXPECT_EQ(secretary.confirm(promoted, 'c'), ++orders);
         if (turn == 1) {
             for (auto* page : { &primary, &reserve })
