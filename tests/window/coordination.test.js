@@ -57,7 +57,7 @@ async function failOver(anna, vera) {
     await anna.page.keyboard.press('Enter');
     await main.shows('Координатор сохранил стартовый лист.');
 
-    await main.press('Остановить координатор');
+    await pressByKey(anna.page, 'Остановить координатор'); // it may have come up under the header
     await reserve.find('Основной компьютер выключен или отключён от сети').click();
     await reserve.press('Активировать резервный координатор');
     await reserve.shows(' · Координатор');

@@ -27,9 +27,7 @@ async function shareOrder(anna, vera, oleg) {
     await main.shows('Этот порядок получают подключённые компьютеры.');
     for (const { page } of [vera, oleg]) {
         await connect(page, '10.0.0.1', code);
-        // By key: the button may have come up under the header.
-        await (await page.waitForSelector('::-p-aria([name="Заменить листы другого координатора"])')).focus();
-        await page.keyboard.press('Enter');
+        await pressByKey(page, 'Взять порядки этого координатора'); // it may have come up under the header
         await reader(page).shows('Порядок ниже подтверждён');
         assert.deepEqual(await reader(page).startList(), await main.startList());
     }
@@ -42,6 +40,20 @@ async function shareOrder(anna, vera, oleg) {
         await shows('Редакция 3 · ');
         assert.deepEqual(await startList(), await station.startList());
     }
+
+    // Whoever takes the coordinator's place goes on with the orders of the office, and not with his own of the day before.
+    await main.press('Остановить координатор');
+    await wrong.shows('Возможно, уже действует другой порядок.');
+    await pressByKey(oleg.page, 'Запустить координатор');
+    await wrong.find('Другой координатор остановлен и больше не нужен').click();
+    await wrong.press('Продолжить с подтверждёнными порядками');
+    await wrong.shows('Этот порядок получают подключённые компьютеры.');
+    assert.deepEqual(await wrong.startList(), await station.startList());
+}
+
+async function pressByKey(page, button) {
+    await (await page.waitForSelector(`::-p-aria([name="${button}"][role="button"])`)).focus();
+    await page.keyboard.press('Enter');
 }
 
 async function draw(page) {

@@ -133,7 +133,7 @@ test('whoever was connected to the coordinator once is connected again, also fro
         poll_desktop_draw_lan_confirmed: () => refuse('draw_unavailable'),
     });
     await openPanel();
-    await screen.findByText(/^Компьютер координатора 10.0.0.1 не отвечает/);
+    await screen.findByText(/Нет связи с координатором 10.0.0.1/);
 
     program.commands.poll_desktop_draw_lan_confirmed = ({ address }) =>
         refuse(address === '10.0.0.2' ? 'invalid_transfer_code' : 'draw_unavailable', 'Код допуска не подошёл.');
@@ -153,9 +153,10 @@ test('whoever was connected to the coordinator once is connected again, also fro
 });
 
 test('the orders of another coordinator go only when somebody agrees', async () => {
-    const ask = (args: { replaceOrders?: boolean | null }) => {
-        if (!args.replaceOrders)
-            throw { code: 'draw_lan_conflict', message: 'Другой координатор.', replaceOrders: true };
+    const changes = { adopting: ['jumping'], replacing: ['jumping', 'dressage'] };
+    const ask = (args: { replaceOrders?: boolean | null; adoptOrders?: boolean | null }) => {
+        if (!args.replaceOrders && !args.adoptOrders)
+            throw { code: 'draw_lan_conflict', message: 'Другой координатор.', replaceOrders: true, changes };
     };
     let hasOthers = true;
     const program = startProgram({
@@ -177,7 +178,7 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     screen.getByText(/^Редакция 7 · Координатор/);
     const shown = vi.spyOn(Element.prototype, 'scrollIntoView');
     await connect('10.0.0.1');
-    const replace = await screen.findByRole('button', { name: 'Заменить листы другого координатора' });
+    const replace = await screen.findByRole('button', { name: 'Взять порядки этого координатора' });
     expect(shown.mock.contexts.some((element) => (element as Element).contains(replace))).toBe(true);
     shown.mockRestore();
     await user.click(replace);
@@ -188,11 +189,16 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     await type('IPv4-адрес этого компьютера', '10.0.0.3');
     await press('Запустить координатор');
     const agreement = await screen.findByLabelText(/^Другой координатор остановлен/);
-    expect(button('Запустить координатор').disabled).toBe(true);
+    const adopt = button('Продолжить с подтверждёнными порядками');
+    expect(adopt.disabled).toBe(true);
     await user.click(agreement);
-    await press('Запустить координатор');
+    const consequence = (name: string) => document.getElementById(button(name).getAttribute('aria-describedby')!);
+    expect(consequence(adopt.textContent)!.textContent).toBe('Сменится порядок: «Маршрут 110 см».');
+    const others = 'Сменится порядок: «Маршрут 110 см», «Средний приз».';
+    expect(consequence('Вернуть порядки этого компьютера')!.textContent).toBe(others);
+    await user.click(adopt);
     await waitFor(() => expect(screen.queryByText(/ · Координатор/)).toBeNull());
-    expect(program.named('start_desktop_draw_lan').map(({ args }) => args.replaceOrders)).toEqual([undefined, true]);
+    expect(program.named('start_desktop_draw_lan').map(({ args }) => args.adoptOrders)).toEqual([undefined, true]);
 });
 
 test('an order that is saved here says on paper when the coordinator has confirmed another', async () => {
@@ -528,4 +534,93 @@ test('on a station the next order begins at the confirmed one, and a preview giv
     await press('Проверить ручной порядок');
     await screen.findByRole('region', { name: 'Предпросмотр' });
     expect(screen.queryByText(notice)).toBeNull();
+});
+
+test('a saved order takes the place of the one that is compared, and a refusal stands beside its button', async () => {
+    const program = startProgram({
+        get_desktop_draw_lan_coordinator: () => ({ address: '10.0.0.1', code }),
+        poll_desktop_draw_lan_confirmed: () => null,
+        preview_desktop_draw_lan: () => preview,
+        release_desktop_draw_lan: () => ({ kind: 'released' }),
+        confirm_desktop_draw_lan: () => refuse('draw_unavailable', 'Координатор не отвечает.'),
+    });
+    const saveNext = async (reason: string) => {
+        await press('Предпросмотр жеребьёвки');
+        await type('Причина новой редакции', reason);
+        await user.click(screen.getByLabelText(/^Подтверждаю замену/));
+        await press('Сохранить редакцию');
+    };
+    program.saveDraw('jumping');
+    renderPage();
+    await press('Старты — Маршрут 110 см');
+    await user.click(await screen.findByRole('button', { name: 'Предложить координатору' }));
+    await screen.findByText('Предлагаемый порядок · локальная редакция 1');
+    await saveNext('Опечатка');
+    const notice = await screen.findByText('Стартовый лист сохранён. Редакция 2.');
+    await waitFor(() => expect(document.activeElement!.contains(notice)).toBe(true));
+    expect(screen.queryByRole('group', { name: 'Сверка стартовых листов' })).toBeNull();
+
+    program.commands.preview_desktop_draw_lan = () => refuse('draw_lan_busy', 'Программу сверяет другой компьютер.');
+    await press('Предложить координатору');
+    const refusal = await screen.findByText('Программу сверяет другой компьютер.', {}, { timeout: 3000 });
+    expect(refusal.closest('details')).toBeNull();
+    program.commands.preview_desktop_draw_lan = () => preview;
+    await press('Предложить координатору');
+    await screen.findByText('Предлагаемый порядок · локальная редакция 2');
+    expect(screen.queryByText(refusal.textContent!)).toBeNull();
+
+    // What may have been confirmed is asked for again before anything else is sent.
+    await type('Причина изменения порядка на координаторе', 'Снялась пара');
+    await user.click(screen.getByLabelText(/^Подтверждаю перенос/));
+    await press('Подтвердить передачу');
+    await screen.findByText(/^Координатор мог сохранить эту редакцию/);
+    await saveNext('Ещё опечатка');
+    await screen.findByText('Стартовый лист сохранён. Редакция 3.');
+    await press('Предложить координатору');
+    const review = screen.getByRole('group', { name: 'Сверка стартовых листов' });
+    await waitFor(() => expect(document.activeElement).toBe(review));
+    expect(program.named('release_desktop_draw_lan')).toHaveLength(1);
+    expect(
+        program
+            .named('preview_desktop_draw_lan')
+            .map(({ args }) => args.revision)
+            .at(-1),
+    ).toBe(2);
+});
+
+test('whoever moves starts by hand learns at once that another order was confirmed, and may begin anew', async () => {
+    const confirm = (revision: number, ...ids: string[]) => {
+        const items = ids.map((performanceId, i) => ({ ...list.items[0]!, performanceId, position: i + 1 }));
+        program.commands.poll_desktop_draw_lan_confirmed = ({ programId }) =>
+            programId === 'dressage' ? { programId, revision, ...order, list: { ...list, items } } : null;
+    };
+    const program = startProgram({ get_desktop_draw_lan_coordinator: () => ({ address: '10.0.0.1', code }) });
+    confirm(1, 'p1', 'p2');
+    renderPage();
+    await press('Старты — Средний приз');
+    await screen.findByText('Редакция 1 · Координатор');
+    await press('Ручная перестановка');
+    const places = () => screen.getAllByRole('textbox', { name: /^Место/ }).map((input) => input.ariaLabel);
+    const begun = places();
+
+    confirm(2, 'p2', 'p1');
+    await screen.findByText(/^Тем временем подтверждён другой порядок/, {}, { timeout: 9000 });
+    expect(places()).toEqual(begun);
+    await press('Начать с нового порядка');
+    expect(places()).toEqual(begun.reverse());
+    expect(screen.queryByText(/^Тем временем/)).toBeNull();
+});
+
+test('a comma in an address is a point, and a wrong address costs no code', async () => {
+    const program = startProgram({
+        poll_desktop_draw_lan_confirmed: () => refuse('draw_input_invalid', 'Укажите локальный IPv4-адрес.'),
+    });
+    await openPanel();
+    await connect('10,0,0,999');
+    await screen.findAllByText('Укажите локальный IPv4-адрес.');
+    program.commands.poll_desktop_draw_lan_confirmed = () => null;
+    await type('IPv4-адрес координатора стартов', '10,0,0,9');
+    await press('Обновить подключение');
+    await screen.findByText('Связь с координатором установлена.');
+    expect(program.named('poll_desktop_draw_lan_confirmed').at(-1)!.args).toMatchObject({ address: '10.0.0.9', code });
 });

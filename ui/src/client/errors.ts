@@ -23,6 +23,13 @@ export function readErrorMessage(rejection: unknown, fallback: string): string {
 
 // Whether only the orders that this computer has from another coordinator stand in the way. Then the same call goes through
 // with `replaceOrders`, if the user agrees that they go.
-export const asksToReplaceOrders = (rejection: unknown) =>
+export const asksToReplaceOrders = (rejection: unknown): rejection is { changes?: OrderChanges } =>
     readErrorCode(rejection) === 'draw_lan_conflict' &&
     (rejection as { replaceOrders?: unknown }).replaceOrders === true;
+
+// The programs whose start order would become another one when a coordinator starts in the place of another, by what becomes of the
+// orders that came from there: with `adoptOrders` they go on, with `replaceOrders` they go.
+export interface OrderChanges {
+    adopting: string[];
+    replacing: string[];
+}

@@ -5,13 +5,17 @@ export const cleanPaste = (clean: (text: string) => string) => (event: Clipboard
     const text = event.clipboardData.getData('text');
     if (clean(text) === text) return;
     event.preventDefault();
-    const input = event.currentTarget;
+    insertText(event.currentTarget, clean(text));
+};
+
+// As if it had been typed, in place of what is selected.
+export function insertText(input: HTMLInputElement, text: string) {
     const { value, maxLength, selectionStart, selectionEnd } = input;
     const [start, end] = [selectionStart ?? value.length, selectionEnd ?? value.length];
     const room = maxLength < 0 ? Infinity : maxLength - value.length + end - start;
-    input.setRangeText(clean(text).slice(0, room), start, end, 'end');
+    input.setRangeText(text.slice(0, room), start, end, 'end');
     input.dispatchEvent(new Event('input', { bubbles: true }));
-};
+}
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 

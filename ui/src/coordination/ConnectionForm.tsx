@@ -20,7 +20,7 @@ const statuses: Record<ReceivingStatus, string> = {
 // Connects this computer to the coordinator of the office. That is done once, for whatever it hears from it or offers to it.
 export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     const busy = useBusy();
-    const { status, reason, replaceOrders, cacheFailed, connection, connect, stop } = useOffice();
+    const { role, status, reason, replaceOrders, cacheFailed, connection, connect, stop } = useOffice();
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
@@ -53,17 +53,21 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
             ) : (
                 <p role="status">{statuses[status]}</p>
             )}
+            {status === 'waiting' && reason && <p>{reason}</p>}
             {status === 'waiting' && (
                 <p className="muted">
                     Если у компьютера координатора сменился адрес, введите тот, который он показывает. Код останется
                     прежним.
+                    {role?.mayCoordinate &&
+                        ' Если этот компьютер сломан, сделайте координатором любой, который получал от него старты, ' +
+                            'хотя бы этот: подтверждённые порядки сохранятся.'}
                 </p>
             )}
             {replaceOrders && (
                 <div className="draw-controls" ref={question}>
                     <p>
-                        Подтверждённые стартовые листы на этом компьютере пришли от другого координатора. Если верный
-                        координатор — {connection?.address}, замените их.
+                        Порядки на этом компьютере подтвердил прежний координатор. Если теперь координатор —{' '}
+                        {connection?.address}, возьмите порядки у него.
                     </p>
                     <div className="draw-actions">
                         <button
@@ -74,7 +78,7 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
                                 replaceOrders();
                             }}
                         >
-                            Заменить листы другого координатора
+                            Взять порядки этого координатора
                         </button>
                     </div>
                 </div>

@@ -1,6 +1,7 @@
-import { useState, type ReactNode } from 'react';
+import { useId, useState, type ComponentProps, type ReactNode } from 'react';
 import { useBusy } from '../client/busy';
-import { asksToReplaceOrders, readErrorMessage } from '../client/errors';
+import { asksToReplaceOrders, readErrorMessage, type OrderChanges } from '../client/errors';
+import type { RosterProgram } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { AddressInput } from '../controls/AddressInput';
 import { useOffice } from './Office';
@@ -8,6 +9,8 @@ import type { Coordination } from './useCoordination';
 
 interface Props {
     id: string;
+    programs: RosterProgram[];
+    hasCoordinated: boolean; // without a reserve, and would again
     coordination: Coordination;
     startDisabled: boolean;
     onRefresh: () => Promise<number>;
@@ -24,30 +27,32 @@ const states = {
 
 // The coordinator on this computer: running, or what it takes to start it.
 export function CoordinatorFields(props: Props) {
-    const { id, coordination, startDisabled, onRefresh, leadToCoordinator, onContinue } = props;
+    const { id, programs, hasCoordinated, coordination, startDisabled } = props;
+    const { onRefresh, leadToCoordinator, onContinue } = props;
     const { run, change } = coordination;
     const { role, roles, ownAddress, setOwnAddress } = useOffice();
-    const [opposed, setOpposed] = useState(false); // another coordinator has confirmed orders that are here
-    const [alone, setAlone] = useState(false); // it is none any more
+    const [changes, setChanges] = useState<OrderChanges | null>(null); // by a start in the place of another coordinator
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const hintId = `${id}hint`;
+    const agreementId = `${id}agreement`;
     const address = ownAddress.trim();
     const commands = role?.commands ?? 'desktop';
     const coordinator = roles?.coordinator;
     const failover = roles?.failover;
     const mayStart = failover?.reserve === 'none' && !failover.protectedPrimary;
 
-    async function start() {
+    async function start(decision: { adoptOrders?: true; replaceOrders?: true } = {}) {
         const explain = (rejection: unknown) => {
-            setOpposed(asksToReplaceOrders(rejection));
-            return readErrorMessage(rejection, 'Не удалось запустить координатор.');
+            const isOpposed = asksToReplaceOrders(rejection);
+            setChanges(isOpposed ? (rejection.changes ?? { adopting: [], replacing: [] }) : null);
+            const text = readErrorMessage(rejection, 'Не удалось запустить координатор.');
+            return isOpposed ? { text, field: agreementId } : text;
         };
         const started = await change(['Запускаем координатор…', explain], async () => {
-            await invoke(`start_${commands}_draw_lan`, { address, ...(alone && { replaceOrders: true }) });
-            setOpposed(false);
+            await invoke(`start_${commands}_draw_lan`, { address, ...decision });
+            setChanges(null);
         });
-        setAlone(false);
         if (started) leadToCoordinator();
     }
 
@@ -107,13 +112,13 @@ export function CoordinatorFields(props: Props) {
                     </div>
                 </div>
             ) : (
-                <Folded folds={role?.mayFollow === true && mayStart}>
+                <Folded mayFold={role?.mayFollow === true && mayStart} isOpen={hasCoordinated}>
                     <form
                         className="draw-controls"
                         onSubmit={(event) => {
                             event.preventDefault();
-                            if (mayStart) void start();
-                            else onContinue();
+                            if (!mayStart) onContinue();
+                            else if (!changes) void start();
                         }}
                     >
                         <label>
@@ -128,20 +133,17 @@ export function CoordinatorFields(props: Props) {
                         <p className="muted" id={hintId}>
                             IPv4-адрес указан в свойствах подключения Windows.
                         </p>
-                        {mayStart && opposed && (
-                            <label className="draw-confirmation">
-                                <input
-                                    type="checkbox"
-                                    checked={alone}
-                                    onChange={(event) => setAlone(event.target.checked)}
-                                />
-                                Другой координатор остановлен, полученные от него листы можно убрать
-                            </label>
+                        {mayStart && !changes && (
+                            <button disabled={address === '' || startDisabled}>Запустить координатор</button>
                         )}
-                        {mayStart && (
-                            <button disabled={address === '' || startDisabled || (opposed && !alone)}>
-                                Запустить координатор
-                            </button>
+                        {mayStart && changes && (
+                            <Succession
+                                agreement={coordination.action.field(agreementId)}
+                                programs={programs}
+                                changes={changes}
+                                disabled={address === '' || startDisabled}
+                                onStart={start}
+                            />
                         )}
                     </form>
                 </Folded>
@@ -150,21 +152,87 @@ export function CoordinatorFields(props: Props) {
     );
 }
 
-// Two coordinators would confirm two orders. So nobody finds the way to start one before the way to the one that there is.
-function Folded({ folds, children }: { folds: boolean; children: ReactNode }) {
+// Two coordinators would confirm two orders. So nobody finds the way to start one before the way to the one that there is, unless it
+// was this computer.
+function Folded({ mayFold, isOpen, children }: { mayFold: boolean; isOpen: boolean; children: ReactNode }) {
     const { ownAddress } = useOffice();
     const [openAtFirst] = useState(ownAddress !== ''); // it has just been stopped here
-    if (!folds) return children;
+    if (!mayFold) return children;
+    const content = (
+        <div className="draw-controls">
+            <p>
+                Координатор нужен один на все компьютеры соревнования. Если он уже работает на другом компьютере,
+                подключитесь к нему.
+            </p>
+            {children}
+        </div>
+    );
+    if (isOpen) return content;
     return (
         <details open={openAtFirst}>
             <summary>Сделать этот компьютер координатором</summary>
-            <div className="draw-controls">
-                <p>
-                    Координатор нужен один на все компьютеры соревнования. Если он уже работает на другом компьютере,
-                    подключитесь к нему.
-                </p>
-                {children}
-            </div>
+            {content}
         </details>
+    );
+}
+
+interface SuccessionProps {
+    agreement: ComponentProps<'input'>;
+    programs: RosterProgram[];
+    changes: OrderChanges;
+    disabled: boolean;
+    onStart: (decision: { adoptOrders?: true; replaceOrders?: true }) => void;
+}
+
+// Whoever takes the place of another coordinator says that it rests, and what becomes of the orders that it has confirmed.
+function Succession({ agreement, programs, changes, disabled, onStart }: SuccessionProps) {
+    const [isAlone, setAlone] = useState(false);
+    const adoptId = useId();
+    const replaceId = useId();
+    const describe = (changed: string[]) => {
+        const names = programs.filter(({ id }) => changed.includes(id)).map(({ name }) => `«${name}»`);
+        return names.length > 0 ? `Сменится порядок: ${names.join(', ')}.` : 'Порядок стартов не изменится.';
+    };
+    return (
+        <>
+            <label className="draw-confirmation">
+                <input
+                    {...agreement}
+                    type="checkbox"
+                    checked={isAlone}
+                    onChange={(event) => setAlone(event.target.checked)}
+                />
+                Другой координатор остановлен и больше не нужен
+            </label>
+            <div>
+                <button
+                    type="button"
+                    aria-describedby={adoptId}
+                    disabled={disabled || !isAlone}
+                    onClick={() => onStart({ adoptOrders: true })}
+                >
+                    Продолжить с подтверждёнными порядками
+                </button>
+                <p className="muted" id={adoptId}>
+                    {describe(changes.adopting)}
+                </p>
+            </div>
+            {changes.replacing.length > 0 && (
+                <div>
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        aria-describedby={replaceId}
+                        disabled={disabled || !isAlone}
+                        onClick={() => onStart({ replaceOrders: true })}
+                    >
+                        Вернуть порядки этого компьютера
+                    </button>
+                    <p className="muted" id={replaceId}>
+                        {describe(changes.replacing)}
+                    </p>
+                </div>
+            )}
+        </>
     );
 }

@@ -84,6 +84,8 @@ export function LanDrawPanel(props: Props) {
                         {role.mayCoordinate && (
                             <CoordinatorFields
                                 id={shared.coordinatorId}
+                                programs={roster.programs}
+                                hasCoordinated={shared.state.situation === 'rests'}
                                 coordination={coordination}
                                 startDisabled={proposal.review !== null && proposal.sentReason === null}
                                 onRefresh={onRefresh}

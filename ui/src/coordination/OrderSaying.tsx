@@ -9,7 +9,7 @@ interface Props {
     saying?: Saying;
 }
 
-// What people are told of a start order, with the button that helps. What comes of an order that was sent from here is told here too.
+// What people are told of a start order, with the button that helps.
 export function OrderSaying({ id, shared, saying }: Props) {
     const busy = useBusy();
     if (!saying) return null;

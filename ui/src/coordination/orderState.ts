@@ -22,6 +22,7 @@ export interface Saying {
 }
 
 export interface OrderState {
+    situation: Situation;
     inForce?: Saying; // of the order that holds
     saved?: Saying; // of the one that is saved here
 }
@@ -35,7 +36,8 @@ type Standing = Pick<
 export function describeOrder(known: ProgramDraw['office'], hasSaved: boolean, standing: Standing): OrderState {
     const revision = known?.inForce?.revision;
     const hasAnother = hasSaved && (known?.overrulesSaved ?? false);
-    return sayings[findSituation(known, standing)]({ ...standing, revision, hasSaved, hasAnother });
+    const situation = findSituation(known, standing);
+    return { situation, ...sayings[situation]({ ...standing, revision, hasSaved, hasAnother }) };
 }
 
 type Situation = 'alone' | 'rests' | 'coordinates' | 'lacksReserve' | 'reserves' | 'follows' | 'isCutOff';
@@ -61,7 +63,7 @@ interface Facts extends Standing {
 const mayHaveChanged = 'Возможно, уже действует другой порядок.';
 const isOnlyHere = 'Порядок ниже сохранён только на этом компьютере.';
 
-const sayings: Record<Situation, (facts: Facts) => OrderState> = {
+const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>> = {
     // It has neither received an order nor coordinates.
     alone: () => ({}),
 
@@ -69,23 +71,27 @@ const sayings: Record<Situation, (facts: Facts) => OrderState> = {
     rests: () => ({ inForce: { step: 'coordinate' } }),
 
     coordinates: ({ own, revision, hasSaved, hasAnother }) => {
-        if (!hasSaved) return {};
-        if (revision === undefined)
-            return {
-                saved: { text: 'Остальные компьютеры этот порядок ещё не получили.', isUrgent: true, step: 'send' },
-            };
-        if (!hasAnother) return { saved: { text: 'Этот порядок получают подключённые компьютеры.' } };
-        // With a reserve, what is saved and what is confirmed are counted apart, and the saved order may be an old one.
-        if (own?.mode !== 'normal')
-            return { saved: { text: `${isOnlyHere} Действует подтверждённый.`, step: 'propose' } };
+        if (revision === undefined) {
+            const text = 'Остальные компьютеры этот порядок ещё не получили.';
+            return hasSaved ? { saved: { text, isUrgent: true, step: 'send' } } : {};
+        }
+        // Without a reserve, a confirmed order becomes the next revision here, and is shown once. With one, the two are counted apart,
+        // and the saved order may be an old one.
+        const isCountedAsSaved = own?.mode === 'normal';
+        if (isCountedAsSaved && !hasAnother)
+            return { saved: { text: 'Этот порядок получают подключённые компьютеры.' } };
+        const inForce = { text: 'Порядок ниже получают подключённые компьютеры.' };
+        if (!hasAnother) return { inForce };
+        if (!isCountedAsSaved)
+            return { inForce, saved: { text: `${isOnlyHere} Действует подтверждённый.`, step: 'propose' } };
         const text = `Остальные компьютеры видят прежний порядок, редакцию ${revision}.`;
-        return { saved: { text, isUrgent: true, step: 'send' } };
+        return { inForce, saved: { text, isUrgent: true, step: 'send' } };
     },
 
     // It coordinates with a reserve that doesn't answer.
     lacksReserve: ({ reason, hasAnother }) => ({
         inForce: {
-            text: `${reason ?? 'Резерв не отвечает.'} ${mayHaveChanged} Пока резерв не ответит, новый порядок никто не подтвердит.`,
+            text: `${mayHaveChanged} ${reason ?? 'Резервный компьютер не отвечает.'}`,
             isUrgent: true,
             step: 'checkReserve',
         },
@@ -138,8 +144,6 @@ function describeBreak({ stopped, connection, link, reason, replaceOrders }: Fac
     if (stopped) return 'Этот компьютер назначен резервным координатором. Сейчас координатор на нём не запущен.';
     if (link === 'denied') return 'Нет доступа к координатору.';
     if (!connection) return 'Этот компьютер не подключён к координатору.';
-    if (replaceOrders) return 'На этом компьютере остались порядки другого координатора.';
-    if (link === 'conflict') return 'Координатор прислал порядок с другой историей.';
-    if (link !== 'waiting' && reason) return reason;
-    return `Компьютер координатора ${connection.address} не отвечает. Проверьте, включён ли он и есть ли сеть.`;
+    if (replaceOrders) return `На этом компьютере порядки прежнего координатора, а не ${connection.address}.`;
+    return reason ?? `Нет связи с координатором ${connection.address}.`;
 }

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ConfirmedDraw, DrawPreview, DrawRow, ProgramDraw, Roster, RosterProgram } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
@@ -40,6 +41,7 @@ export function NextOrder(props: Props) {
     const { timezone } = roster.competition;
     const previewAction = useAction({ onBusyChange });
     const saveAction = useWorkspaceAction();
+    const busy = useBusy();
     const [typed, setTyped] = useState<Partial<OrderTexts>>({});
     const [manual, setManual] = useState<{ begun: string[]; order: string[]; follows: string } | null>(null);
     const manualOrder = manual && manual.order;
@@ -109,10 +111,18 @@ export function NextOrder(props: Props) {
         );
     }
 
+    const mayDrop = (question: string) => !unsaved || window.confirm(`${unsaved} ${question}`);
+
     function changeManually(order: string[] | null) {
-        if (!order && unsaved && !window.confirm(`${unsaved} Вернуться к жеребьёвке?`)) return;
+        if (!order && !mayDrop('Вернуться к жеребьёвке?')) return;
         discardPreview();
         setManual(order && { begun: order, follows: latestStarts.join(), ...manual, order });
+    }
+
+    function beginAnew() {
+        if (!mayDrop('Начать с нового порядка?')) return;
+        discardPreview();
+        setManual({ begun: latestStarts, order: latestStarts, follows: latestStarts.join() });
     }
 
     const prepareId = `draw-prepare-${programId}`;
@@ -168,18 +178,11 @@ export function NextOrder(props: Props) {
             )}
             {undoes && (
                 <div className="action-outcome draw-controls">
-                    <Alert>
-                        Тем временем подтверждён другой порядок. Ваши перестановки сделаны в прежнем и отменят его.
-                    </Alert>
                     <div className="draw-actions">
-                        <button
-                            type="button"
-                            className="button-secondary"
-                            onClick={() => {
-                                discardPreview();
-                                setManual({ begun: latestStarts, order: latestStarts, follows: latestStarts.join() });
-                            }}
-                        >
+                        <Alert>
+                            Тем временем подтверждён другой порядок. Ваши перестановки сделаны в прежнем и отменят его.
+                        </Alert>
+                        <button type="button" className="button-secondary" disabled={busy} onClick={beginAnew}>
                             Начать с нового порядка
                         </button>
                     </div>

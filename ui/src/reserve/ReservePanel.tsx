@@ -24,6 +24,22 @@ export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedO
         <details open={involved || reserveOpen} onToggle={(event) => setReserveOpen(event.currentTarget.open)}>
             <summary>Резервный компьютер</summary>
             <div className="draw-controls">
+                {shared.state.situation === 'lacksReserve' && (
+                    <div id={shared.reserveHelpId} tabIndex={-1}>
+                        <p>Нет связи с резервом. Что поможет:</p>
+                        <ul>
+                            <li>
+                                Он выключен или без сети — верните его в сеть. Если приём на нём запускали заново,
+                                остановите координатор здесь и запустите его с новым кодом резерва.
+                            </li>
+                            <li>Он уже стал координатором — остановите координатор здесь и подключитесь к нему.</li>
+                            <li>
+                                Он сломан — остановите координатор здесь и восстановите копию журнала резерва. Если её
+                                нет, сделайте координатором компьютер, который получал старты.
+                            </li>
+                        </ul>
+                    </div>
+                )}
                 {role === 'none' && !protectedPrimary && (
                     <p className="muted">
                         Запустите координатор на основном компьютере и создайте свежую копию в разделе «Резервные
@@ -32,6 +48,12 @@ export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedO
                 )}
                 {protectedPrimary && !returned && !rearming && (
                     <p role="status">Для этого компьютера настроена работа с резервом.</p>
+                )}
+                {coordinator?.mode === 'protected' && (
+                    <p className="muted">
+                        Подтверждённые старты хранит резерв. После каждого изменения создавайте на нём копию журнала и
+                        уносите её на другой компьютер.
+                    </p>
                 )}
                 {role === 'prepared' && (
                     <>
@@ -78,6 +100,10 @@ export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedO
                     <fieldset className="draw-controls" disabled={busy}>
                         <legend>Копия подтверждённых стартов</legend>
                         <p className="muted">Зашифрованная копия содержит журнал на момент сохранения.</p>
+                        <p className="muted">
+                            Создавайте её после каждого изменения стартов и уносите на другой компьютер: если этот
+                            сломается, старты восстановят по ней.
+                        </p>
                         <button type="button" className="button-secondary" onClick={reserve.saveJournal}>
                             Создать копию журнала резерва
                         </button>
@@ -137,9 +163,9 @@ function ProtectedStart({ id, reserve }: StepProps & { id: string }) {
         <StepForm
             id={id}
             legend="На основном компьютере"
-            onSubmit={() => {
+            onSubmit={async () => {
                 setTyped({ ...typed, code: '' });
-                return reserve.startProtected(partner);
+                if (!(await reserve.startProtected(partner))) setTyped(typed); // one letter of the address may be wrong
             }}
         >
             <CoordinatorInputs

@@ -38,7 +38,9 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
 
     // The form of such a step goes, and the next step begins elsewhere.
     async function move(...step: Parameters<typeof change>) {
-        if (await change(...step)) leadToCoordinator();
+        const isDone = await change(...step);
+        if (isDone) leadToCoordinator();
+        return isDone;
     }
 
     return {

@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest';
+import type { DrawList, OfficeDraw } from '../src/client/records';
+import { describeOrder, steps, type Saying } from '../src/coordination/orderState';
+import { firstDraw, noReserve } from './support/program';
+
+type Standing = Parameters<typeof describeOrder>[2];
+
+const list: DrawList = {
+    source: 'manual',
+    items: [],
+    importedRevision: null,
+    seed: null,
+    uniform: null,
+    finishesAt: null,
+    coreVersion: null,
+};
+const received: OfficeDraw = {
+    inForce: { revision: 4, list, settings: firstDraw },
+    overrulesSaved: false,
+    hasCoordinated: false,
+};
+const another = { ...received, overrulesSaved: true };
+const tried = { inForce: null, overrulesSaved: false, hasCoordinated: true };
+
+const nobody: Standing = {
+    role: { commands: 'desktop', mayCoordinate: true, mayFollow: true },
+    roles: { coordinator: null, failover: noReserve },
+    failed: false,
+    own: null,
+    stopped: null,
+    connection: null,
+    link: 'off',
+    reason: null,
+    replaceOrders: null,
+};
+const at = (mode: 'normal' | 'protected' | 'promoted' | 'relay') => ({ address: '10.0.0.3', code: 'code', mode });
+const coordinates = (mode: 'normal' | 'protected' | 'promoted'): Standing => ({
+    ...nobody,
+    own: at(mode),
+    link: 'online',
+});
+const follows: Standing = { ...nobody, connection: { address: '10.0.0.1', code: 'code' }, link: 'online' };
+const reserves: Standing = { ...nobody, roles: { coordinator: at('relay'), failover: noReserve } };
+const onLoan: Standing = {
+    ...nobody,
+    role: { commands: 'managed', mayCoordinate: false, mayFollow: true },
+    roles: undefined,
+};
+
+// "!" for what is urgent, and the button in brackets.
+const tell = (saying?: Saying) =>
+    saying && [saying.isUrgent && '!', saying.text, saying.step && `[${steps[saying.step]}]`].filter(Boolean).join(' ');
+
+const onlyHere = 'Порядок ниже сохранён только на этом компьютере.';
+const maybe = 'Возможно, уже действует другой порядок.';
+const silent = 'Компьютер координатора 10.0.0.1 не отвечает.';
+
+test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>([
+    ['a desk alone', undefined, true, nobody],
+    ['one whose part is not known yet', received, true, { ...nobody, roles: undefined }],
+    ['one that once coordinated', tried, true, nobody, '[Перейти к запуску координатора]'],
+    ['a coordinator without an order', undefined, false, coordinates('normal')],
+    [
+        'a coordinator that has confirmed none',
+        undefined,
+        true,
+        coordinates('normal'),
+        undefined,
+        '! Остальные компьютеры этот порядок ещё не получили. [Отправить остальным]',
+    ],
+    [
+        'a coordinator',
+        received,
+        true,
+        coordinates('normal'),
+        undefined,
+        'Этот порядок получают подключённые компьютеры.',
+    ],
+    [
+        'a coordinator with a newer order',
+        another,
+        true,
+        coordinates('normal'),
+        'Порядок ниже получают подключённые компьютеры.',
+        '! Остальные компьютеры видят прежний порядок, редакцию 4. [Отправить остальным]',
+    ],
+    [
+        'a coordinator with a reserve, where the saved order may be an old one',
+        another,
+        true,
+        coordinates('promoted'),
+        'Порядок ниже получают подключённые компьютеры.',
+        `${onlyHere} Действует подтверждённый. [Предложить координатору]`,
+    ],
+    [
+        'a coordinator whose reserve is silent',
+        another,
+        true,
+        { ...coordinates('protected'), link: 'waiting', reason: 'Резервный компьютер 10.0.0.2 не отвечает.' },
+        `! ${maybe} Резервный компьютер 10.0.0.2 не отвечает. [Проверить резерв]`,
+        onlyHere,
+    ],
+    ['a station', received, true, follows, 'Порядок ниже подтверждён координатором и обновляется сам.'],
+    [
+        'a station with an order of its own',
+        another,
+        true,
+        follows,
+        'Порядок ниже подтверждён координатором и обновляется сам.',
+        `${onlyHere} Действует подтверждённый. [Предложить координатору]`,
+    ],
+    [
+        'a station whose connection begins',
+        received,
+        true,
+        { ...follows, link: 'connecting' },
+        'Порядок ниже подтверждён координатором.',
+    ],
+    [
+        'a station with the first order of all',
+        undefined,
+        true,
+        follows,
+        undefined,
+        'Координатор ещё не подтвердил порядок этой программы. Порядок ниже — пока предложение. [Предложить координатору]',
+    ],
+    [
+        'a station without any order',
+        undefined,
+        false,
+        follows,
+        'Координатор ещё не подтвердил порядок этой программы. Он появится здесь сам.',
+    ],
+    [
+        'a station that hears nothing more',
+        another,
+        true,
+        { ...follows, link: 'waiting', reason: silent },
+        `! ${maybe} ${silent} [Проверить подключение]`,
+        onlyHere,
+    ],
+    [
+        'a station with orders that the coordinator does not know',
+        received,
+        true,
+        { ...follows, link: 'conflict', replaceOrders: () => {} },
+        `! ${maybe} На этом компьютере порядки прежнего координатора, а не 10.0.0.1. [Проверить подключение]`,
+    ],
+    [
+        'a station that was disconnected',
+        received,
+        true,
+        nobody,
+        `! ${maybe} Этот компьютер не подключён к координатору. [Подключиться к координатору]`,
+    ],
+    [
+        'a copy on loan without its right',
+        received,
+        true,
+        { ...onLoan, link: 'denied' },
+        `! ${maybe} Нет доступа к координатору. [Подключиться к координатору]`,
+    ],
+    [
+        'the main computer after a restart',
+        received,
+        true,
+        { ...nobody, stopped: 'main' },
+        `! ${maybe} Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен. [Перейти к запуску координатора]`,
+    ],
+    [
+        'a reserve that hears nothing of the orders',
+        undefined,
+        true,
+        reserves,
+        'Чтобы видеть подтверждённые старты и предлагать свои, подключите этот компьютер к координатору. [Подключиться к координатору]',
+    ],
+])('%s is told what the start order means there', (_, known, hasSaved, standing, inForce, saved) => {
+    const state = describeOrder(known, hasSaved, standing);
+    expect([tell(state.inForce), tell(state.saved)]).toEqual([inForce, saved]);
+});
