@@ -26,7 +26,14 @@ function show(commands: Parameters<typeof startProgram>[0]) {
         return (
             <ManagedExchangePage
                 roster={roster}
-                access={{ value: null, loading: false, failure: null, reload: () => {}, replace: () => {} }}
+                access={{
+                    value: null,
+                    loading: false,
+                    failure: null,
+                    reload: () => {},
+                    refresh: async () => null,
+                    replace: () => {},
+                }}
                 visible
                 deferred={false}
                 pending={pending}

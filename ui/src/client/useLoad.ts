@@ -7,6 +7,7 @@ export interface Loaded<T> {
     loading: boolean;
     failure: { code?: string; text: string } | null;
     reload: () => void;
+    refresh: () => Promise<T>; // reads again as well, and answers it
     replace: (value: T) => void; // with a newer answer, such as that of a save
 }
 
@@ -44,6 +45,12 @@ export function useLoad<T>(read: () => Promise<T>, fallback: string): Loaded<T> 
             setState((state) => ({ ...state, loading: true }));
             setReloads((count) => count + 1);
         }, []),
+        refresh: useCallback(async () => {
+            const question = ++latest.current;
+            const value = await read();
+            if (latest.current === question) setState({ value, loading: false, failure: null });
+            return value;
+        }, [read]),
         replace: useCallback((value: T) => {
             latest.current++;
             setState({ value, loading: false, failure: null });

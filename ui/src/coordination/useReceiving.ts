@@ -144,6 +144,7 @@ export function useReceiving(
             settle('online');
         }
         function explain(rejection: unknown) {
+            if (over) return;
             replaced.current = null;
             const code = readErrorCode(rejection) ?? '';
             const isDenied = commands === 'managed' && denials.has(code);
@@ -156,7 +157,7 @@ export function useReceiving(
         }
         async function goOn() {
             await request.current; // it may be that of an earlier connection
-            await askForAll().catch((rejection: unknown) => over || explain(rejection));
+            await askForAll().catch(explain);
             if (!over) timer = setTimeout(goOn, pause);
         }
         void goOn();
@@ -192,8 +193,17 @@ export function useReceiving(
     const supported = programIds.length > 0;
     return useMemo(
         () => ({
-            ...{ confirmed, supported, status, link, reason, replaceOrders, cacheFailed, connection },
-            ...{ connect, stop, askNow },
+            confirmed,
+            supported,
+            status,
+            link,
+            reason,
+            replaceOrders,
+            cacheFailed,
+            connection,
+            connect,
+            stop,
+            askNow,
         }),
         [confirmed, supported, status, link, reason, replaceOrders, cacheFailed, connection, connect, stop, askNow],
     );

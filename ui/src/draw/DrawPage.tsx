@@ -60,7 +60,6 @@ interface Props extends EditorProps {
 }
 
 function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
-    const invoke = useWorkspaceInvoker();
     const { role, own } = useOffice();
     const isSaving = useBusy();
     const [preparing, setPreparing] = useState(false);
@@ -72,7 +71,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     // The revision that may leave this computer. A list that lacks pairs stays here.
     const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
     const newest = isComplete ? saved.revision : 0;
-    const shared = useSharedOrder(program.id, saved, newest, () => refresh().catch(draw.reload));
+    const shared = useSharedOrder(program.id, saved, newest, () => draw.refresh().catch(draw.reload));
 
     // Another order than the saved one may hold. A coordinator without a reserve makes what it confirms its own next revision, so that
     // what is saved there is never older.
@@ -86,12 +85,6 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const isOwnLatest = savedHere.revision === saved.revision && savedHere.confirmed === (inForce?.revision ?? 0);
     const isJustSaved = isSavedNoted && isOwnLatest;
     const isBelowConfirmed = savedHere.confirmed > 0; // which is shown first
-
-    async function refresh() {
-        const newest = await invoke('get_desktop_draw', { programId: program.id });
-        draw.replace(newest);
-        return newest.revision;
-    }
 
     function noteSaved(next: ProgramDraw) {
         draw.replace(next);
@@ -170,7 +163,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         rows={saved.rows}
                         newest={newest}
                         visible={visible && !exporting}
-                        onRefresh={refresh}
+                        onRefresh={async () => (await draw.refresh()).revision}
                     />
                 )}
                 <NextOrder

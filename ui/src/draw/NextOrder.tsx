@@ -5,7 +5,7 @@ import type { ConfirmedDraw, DrawPreview, DrawRow, ProgramDraw, Roster, RosterPr
 import { ActionProblem, useAction } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
-import { leadTo } from '../controls/focus';
+import { leadTo, makeWay } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
 import { OrderForm } from './OrderForm';
 import {
@@ -177,7 +177,7 @@ export function NextOrder(props: Props) {
                 </section>
             )}
             {undoes && (
-                <div className="action-outcome draw-controls">
+                <div className="action-outcome draw-controls" ref={makeWay}>
                     <div className="draw-actions">
                         <Alert>
                             Тем временем подтверждён другой порядок. Ваши перестановки сделаны в прежнем и отменят его.
