@@ -12,8 +12,9 @@ export function describeDates(dates: CopyDates[] | undefined, id: string) {
     const known = dates?.find((copy) => copy.id === id);
     if (!known) return '\u00a0';
     const { lastEntryAt, arrivedAt } = known;
-    const arrival = arrivedAt === null ? '' : ` · На этом компьютере с ${formatLocalMoment(arrivedAt)}`;
-    return describeLastEntry(lastEntryAt) + arrival;
+    const parts = [describeLastEntry(lastEntryAt)];
+    if (arrivedAt !== null) parts.push(`На этом компьютере с ${formatLocalMoment(arrivedAt)}`);
+    return parts.map((part) => part.replaceAll(' ', '\u00a0')).join(' · '); // a narrow line breaks between them
 }
 
 export const describeLastEntry = (lastEntryAt: number | null) =>
