@@ -160,7 +160,7 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_con
     if (session.session.draw_news() != client || decides_here())
         return fail(ErrorCode::draw_locked);
     TRY(coordinator.admission.check(LanMode::peer));
-    return keep_confirmed_order(session.competition, news, TRY(read_bound_line(desk_of(session))), replace_orders.value_or(false));
+    return keep_confirmed_order(session.competition, news, TRY(read_bound_line(desk_of(session))), is_own || replace_orders.value_or(false));
 }
 
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(SessionCall& call)

@@ -1,7 +1,7 @@
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
 #include "commands/ReserveDesk.h"
-#include "coordination/ConfirmedOrders.h"
+#include "coordination/OfficeSteps.h"
 #include "lan/LanAddress.h"
 
 // The role of the coordinator of start orders on its way to the reserve and back (reserve/ReserveSteps.h). Every command keeps
@@ -41,6 +41,10 @@ Result<DrawLanEndpoint> start_coordinator(ScopedCall& call, Ipv4Endpoint const& 
     CompetitionHandle const coordinated { call.state.databases, TRY(locate_coordinated_workspace(call.database_path(), mode)), *session };
     if (mode == DrawLanMode::Protected && reserve.address == address)
         return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
+    if (mode == DrawLanMode::Protected) {
+        auto workspace = TRY(coordinated.open_step());
+        TRY(ensure_no_other_coordinator(workspace, address, session.draw_news()->followed_coordinator()));
+    }
     auto started = TRY(call.state.session.draw_coordinator.start(coordinated, address, mode, reserve));
     if (mode != DrawLanMode::Relay) {
         CompetitionHandle const here { call.state.databases, call.database_path(), *session };

@@ -43,7 +43,10 @@ Result<std::optional<WorkspaceError>> find_other_coordinator(OpenCompetition& ow
     return std::nullopt;
 }
 
-using Order = std::optional<std::vector<DesktopDrawItem>>;
+struct Order {
+    std::vector<DesktopDrawItem> items; // none where there is no order
+    bool is_confirmed { false };
+};
 
 // Of all programs, as they stand in the roster.
 Result<std::vector<Order>> read_orders_in_force(OpenCompetition& own)
@@ -53,7 +56,9 @@ Result<std::vector<Order>> read_orders_in_force(OpenCompetition& own)
         auto const order = read_order_in_force(own, program.id);
         if (!order && order.error().code != ErrorCode::draw_input_invalid)
             return fail(order.error());
-        orders.push_back(order && order->draw.current ? Order(order->draw.current->items) : std::nullopt);
+        auto& read = orders.emplace_back();
+        if (order && order->draw.current)
+            read = { order->draw.current->items, order->confirmed_as.has_value() };
     }
     return orders;
 }
@@ -67,7 +72,8 @@ Result<std::vector<std::string>> find_changed_programs(OpenCompetition& own, Ord
     auto const after = TRY(read_orders_in_force(own));
     std::vector<std::string> changed;
     for (std::size_t i = 0; i < after.size(); ++i) {
-        if (after[i] != before[i])
+        // An earlier confirmation of this computer counts again for everybody, also where the same order is saved here.
+        if (after[i].items != before[i].items || (after[i].is_confirmed && !before[i].is_confirmed))
             changed.push_back(own.roster.programs[i].id);
     }
     return changed;
@@ -88,6 +94,13 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& c
     auto started = TRY(coordinator.start(competition, address, DrawLanMode::Normal, {}, std::move(admission), decision));
     TRY(keep_followed_coordinator(own, {}));
     return started;
+}
+
+Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now)
+{
+    if (TRY(read_draw_lan_failover(own)) || !TRY(find_other_coordinator(own, address, heard_just_now)))
+        return {};
+    return fail(draw_lan_conflict("На этом компьютере есть порядки другого координатора. Сначала запустите координатор без резерва и решите, какие порядки действуют. Затем подготовьте резерв из свежей копии."));
 }
 
 Result<> end_coordination_of_dead_program(OpenCompetition& competition)

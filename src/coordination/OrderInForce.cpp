@@ -2,6 +2,7 @@
 
 #include "coordination/DrawReserve.h"
 #include "coordination/FollowedCoordinator.h"
+#include "coordination/RestoredLine.h"
 #include "draw/CoordinatorClaim.h"
 #include "draw/DrawStore.h"
 #include "draw/ProgramStarts.h"
@@ -57,7 +58,8 @@ Result<DesktopProgramDraw> load_program_draw(OpenCompetition& competition, std::
 {
     auto const saved = TRY(load_desktop_draw(competition, program_id));
     auto draw = TRY(load_roster_program(competition.roster, program_id, saved));
-    bool const has_coordinated = TRY(has_confirmed_orders(competition)) && !TRY(has_part_in_reserve(competition)) && !TRY(read_followed_coordinator(competition));
+    bool const has_coordinated = TRY(has_confirmed_orders(competition)) && !TRY(has_part_in_reserve(competition))
+        && !TRY(read_followed_coordinator(competition)) && !TRY(has_restored_line(competition));
     auto confirmed = TRY(find_confirmed_order(competition, program_id));
     if (!confirmed && !has_coordinated)
         return draw;

@@ -145,7 +145,12 @@ Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)
 
     auto const arrived = TRY(open_journal(desk.own, backup, DesktopBackupKind::Workspace));
     TRY(mark_reserve_copy_prepared(arrived->competition));
-    return install(*arrived, desk.database);
+    // From now on only the orders of this coordinator count here.
+    auto changes = TRY(Transaction::begin(desk.own.database));
+    TRY(keep_confirmed_orders(desk.own, arrived->competition));
+    TRY(install(*arrived, desk.database));
+    TRY(changes.commit());
+    return {};
 }
 
 Result<SavedFileLocation> save_reserve_journal(ReserveDesk const& desk)

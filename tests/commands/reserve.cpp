@@ -89,9 +89,16 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
     Secretary { wrong }.confirm(by_mistake, '9');
     for (auto* page : { &primary, &reserve })
         page->call("poll_desktop_draw_lan_confirmed", at(by_mistake));
+    EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') })),
+        "На этом компьютере есть порядки другого координатора. Сначала запустите координатор без резерва и решите, какие порядки действуют. Затем подготовьте резерв из свежей копии.");
+    auto instead = main_address;
+    instead.emplace("replaceOrders", true);
+    primary.call("start_desktop_draw_lan", instead);
+    primary.call("stop_desktop_draw_lan");
 
     auto const backup = read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup"));
     EXPECT_EQ(describe(reserve.call<DrawLanFailoverState>("prepare_desktop_draw_lan_reserve", {}, {}, backup)), "prepared");
+    EXPECT_EQ(order_at(reserve), orders) << "not the one from the wrong coordinator";
 
     for (int turn = 0; turn < 2; ++turn) {
         auto const relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);

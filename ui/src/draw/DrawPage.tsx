@@ -37,12 +37,11 @@ export function DrawPage(props: EditorProps) {
     );
 }
 
-const SavedList = ({ roster, program, saved: { rows, revision, current } }: EditorProps & { saved: ProgramDraw }) =>
-    current ? (
-        <StartListDocument {...{ roster, program, rows, revision }} list={current} mode="readonly" />
-    ) : (
-        <p>Стартовый лист ещё не сохранён.</p>
-    );
+function SavedList({ roster, program, saved }: EditorProps & { saved: ProgramDraw }) {
+    const { revision, list } = saved.office?.inForce ?? { revision: saved.revision, list: saved.current };
+    if (!list) return <p>Стартовый лист ещё не сохранён.</p>;
+    return <StartListDocument {...{ roster, program, revision, list }} rows={saved.rows} mode="readonly" />;
+}
 
 const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<ProgramDraw> }) =>
     failure && (
