@@ -138,7 +138,11 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                         {savedNotice}
                     </div>
                 )}
-                <OrderSaying shared={shared} saying={shared.state.saved} />
+                <OrderSaying
+                    id={shared.state.inForce ? undefined : shared.orderId}
+                    shared={shared}
+                    saying={shared.state.saved}
+                />
                 {shared.outcome.place === 'order' && <ActionOutcome action={shared.outcome.action} />}
                 {saved.current && lists}
                 {mode === 'working' && (
