@@ -154,7 +154,6 @@ TEST_F(Reports, ListTheStartsThatACoordinatorConfirmed)
         auto const preview = preview_lan_draw_candidate(workspace.open.roster, program_id, proposal).value();
         EXPECT_TRUE(store_confirmed_snapshot(workspace.competition, { program_id, { "0a000000-0000-4000-8000-000000000001", revision, preview.token }, preview.proposal, preview.list }));
     };
-    auto const own = prepare(of(StartList, "Шаг")).value().token;
     confirm(4, 'a');
     auto const first = prepare(of(CoordinatorStartList, "Шаг")).value();
     EXPECT_EQ(first.model.headings.back(), "Подтверждено координатором, редакция 4.");
@@ -163,7 +162,7 @@ TEST_F(Reports, ListTheStartsThatACoordinatorConfirmed)
 
     confirm(5, 'a');
     EXPECT_EQ(check_desktop_report_token(workspace.competition, of(CoordinatorStartList, "Шаг"), first.token).error(), ErrorCode::report_stale);
-    EXPECT_EQ(prepare(of(StartList, "Шаг")).value().token, own);
+    EXPECT_EQ(prepare(of(StartList, "Шаг")).value().model.headings.back(), "Не подтверждён координатором");
 }
 
 TEST_F(Reports, ListEveryStartOnce)
