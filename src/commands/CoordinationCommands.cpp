@@ -130,6 +130,7 @@ template<auto find_admission>
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_confirmed(ScopedCall& call, WorkspaceEpoch const& epoch, std::string const& address, std::string const& code, std::string const& program_id, std::optional<bool> replace_orders)
 {
     auto coordinator = TRY(find_coordinator<find_admission>(call, address, code));
+    TRY(coordinator.admission.check(LanMode::peer));
     // Whoever decides asks nobody else, and an answer that was under way comes too late.
     bool const is_own = is_own_coordinator(call.state, coordinator);
     auto const decides_here = [&] { return !is_own && call.state.session.draw_coordinator.decides(); };
