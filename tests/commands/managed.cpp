@@ -452,7 +452,7 @@ TEST_F(ManagedDrawCommands, LeadToTheSameListAndMarksOnBothComputers)
     auto const coordinator = start();
     EXPECT_EQ(program.call<DrawLanEndpoint>("get_managed_draw_lan_status"), coordinator);
     EXPECT_EQ(program.call("poll_managed_draw_lan_confirmed", at(coordinator)), json::Value()) << "its own";
-    EXPECT_EQ(program.refusal("poll_managed_draw_lan_confirmed", at({ "10.0.0.2", coordinator.code })), "draw_locked") << "whoever decides asks nobody else";
+    EXPECT_EQ(program.refusal("poll_managed_draw_lan_confirmed", at({ "10.0.0.2", coordinator.code })), "managed_access_denied");
 
     EXPECT_EQ(invited.call("poll_managed_draw_lan_confirmed", at(coordinator)), json::Value());
     auto const revision = Secretary { invited, sketched_id("Езда") }.draw('a');
