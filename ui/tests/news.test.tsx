@@ -67,6 +67,15 @@ test.each<[string, ReactNode, Parameters<typeof startProgram>[0], string[]]>([
         { get_desktop_draw_lan_status: () => ({ ...access, mode: 'normal' }) },
         ['get_desktop_draw_lan_status', 'poll_desktop_draw_lan_confirmed'],
     ],
+    [
+        'a station without its coordinator',
+        <Office />,
+        {
+            get_desktop_draw_lan_coordinator: () => access,
+            poll_desktop_draw_lan_confirmed: () => refuse('draw_unavailable', 'Координатор не отвечает.'),
+        },
+        ['poll_desktop_draw_lan_confirmed'],
+    ],
     ['a copy on loan whose time is over', <EndedLoan />, {}, ['refresh_managed_workspace']],
 ])('%s that nobody touches asks on, and React hears only of what is new', async (_, watching, answers, asked) => {
     vi.useFakeTimers();
@@ -80,7 +89,7 @@ test.each<[string, ReactNode, Parameters<typeof startProgram>[0], string[]]>([
         ...answers,
     });
     render(<WorkspaceInvokerProvider epoch="now">{watching}</WorkspaceInvokerProvider>);
-    await pass(10_000);
+    for (let i = 0; i < 3; i++) await pass(10_000); // what is found out first is rendered between them
     expect(updated).toHaveBeenCalled();
 
     updated.mockClear();
