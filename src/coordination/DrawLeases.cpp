@@ -84,8 +84,10 @@ Result<LanDrawResponse> grant_draw_lan_lease(OpenCompetition& competition, std::
     auto const scope = TRY(find_coordinated_program(competition, epoch_id, candidate.program_id));
     auto const current = TRY(read_latest_draw_revision(scope));
     if (auto const receipt = TRY(read_draw_lan_receipt(scope, candidate.command_id))) {
-        if (!equal(receipt->candidate_digest, candidate_digest) || receipt->revision != revision_of(current))
+        if (!equal(receipt->candidate_digest, candidate_digest))
             return fail(ErrorCode::draw_lan_conflict);
+        if (receipt->revision != revision_of(current))
+            return fail(draw_lan_conflict("Этот порядок уже был подтверждён, а потом его заменили. Чтобы вернуть его, подготовьте порядок заново и сохраните новую редакцию."));
         return LanDrawResponse { LanDrawResponse::Saved { receipt->revision } };
     }
     auto lease = TRY(read_active_draw_lan_lease(scope));

@@ -706,7 +706,7 @@ test('another start order moves no pair under the hands of the operator, but whe
     const before = pairs();
     changeOrder();
     await press('Сохранить черновик');
-    await screen.findByText('Порядок стартов изменился. Ниже — прежний порядок.');
+    await screen.findByText('Порядок стартов изменился. На странице — прежний.');
     expect(pairs()).toEqual(before);
     await press('Показать новый порядок');
     await waitFor(() => expect(pairs()).not.toEqual(before));

@@ -20,7 +20,9 @@ const statuses: Record<ReceivingStatus, string> = {
 // Connects this computer to the coordinator of the office. That is done once, for whatever it hears from it or offers to it.
 export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     const busy = useBusy();
-    const { role, status, reason, replaceOrders, cacheFailed, connection, connect, stop } = useOffice();
+    const { role, status, reason, replaceOrders, cacheFailed, connection, connect, stop, roles } = useOffice();
+    const isReserve = roles !== undefined && roles.failover.reserve !== 'none' && !roles.failover.protectedPrimary;
+    const mayReplace = role?.mayCoordinate && !isReserve;
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
@@ -56,11 +58,13 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
             {status === 'waiting' && reason && <p>{reason}</p>}
             {status === 'waiting' && (
                 <p className="muted">
-                    Если у компьютера координатора сменился адрес, введите тот, который он показывает. Код останется
-                    прежним.
-                    {role?.mayCoordinate &&
-                        ' Если этот компьютер сломан, сделайте координатором любой, который получал от него старты, ' +
-                            'хотя бы этот: подтверждённые порядки сохранятся.'}
+                    Если старты теперь координирует другой компьютер или координатор перезапущен, введите адрес и код,
+                    которые он показывает.
+                    {mayReplace &&
+                        ' Если компьютер координатора сломан, его заменит любой, который получал от него старты: ' +
+                            'подтверждённые порядки сохранятся.'}
+                    {isReserve &&
+                        ' Если основной компьютер сломан, примите его роль ниже, в разделе «Переключение на резерв».'}
                 </p>
             )}
             {replaceOrders && (

@@ -79,7 +79,8 @@ export function CoordinatorFields(props: Props) {
             <legend>Координатор стартов на этом компьютере</legend>
             {coordinator ? (
                 <div className="draw-controls">
-                    <p role="status">
+                    {/* Where nothing harmless can be pressed, the focus comes here. */}
+                    <p role="status" tabIndex={coordinator.mode === 'normal' ? undefined : -1}>
                         {coordinator.mode === 'promoted' && failover?.returned
                             ? 'Основной координатор стартов работает.'
                             : states[coordinator.mode]}

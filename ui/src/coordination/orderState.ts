@@ -140,7 +140,7 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
 // Why nothing is heard any more.
 function describeBreak({ stopped, connection, link, reason, replaceOrders }: Facts): string {
     if (stopped === 'main')
-        return 'Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен.';
+        return 'Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен. Если роль принял резерв, подключитесь к нему или верните роль.';
     if (stopped) return 'Этот компьютер назначен резервным координатором. Сейчас координатор на нём не запущен.';
     if (link === 'denied') return 'Нет доступа к координатору.';
     if (!connection) return 'Этот компьютер не подключён к координатору.';

@@ -149,7 +149,8 @@ export function useReceiving(
             const code = readErrorCode(rejection) ?? '';
             const isDenied = commands === 'managed' && denials.has(code);
             const status = isDenied ? 'denied' : (refusals[code] ?? 'waiting');
-            setReason(readErrorMessage(rejection, '') || null);
+            // While the coordinator is busy with others, what was wrong before still is.
+            if (code !== 'draw_lan_busy') setReason(readErrorMessage(rejection, '') || null);
             setOpposed(asksToReplaceOrders(rejection) ? asked : null);
             if (isDenied) setConnection(null);
             if (isDenied || ++failures > 1) settle(status);

@@ -27,7 +27,8 @@ export function useSharedOrder(programId: string, draw: ProgramDraw, newest: num
     const focusLater = useLaterFocus();
 
     // What can be done next begins with the coordinator of this computer.
-    const findFirstField = (id: string) => document.getElementById(id)?.querySelector('input, button, summary');
+    const findFirstField = (id: string) =>
+        document.getElementById(id)?.querySelector<HTMLElement>('[tabindex], input, button, summary');
     const leadToCoordinator = () => focusLater(() => findFirstField(coordinatorId));
     const focusInput = (id: string) => focusLater(() => document.getElementById(id)?.querySelector('input'));
 

@@ -28,7 +28,7 @@ export function ResultsEditor(props: EditorProps) {
     const read = useCallback(() => load(), [load, cloudScoreRevision]);
     const results = useLoad(read, 'Не удалось открыть ввод результатов.');
     const { failure } = results;
-    const { state, hasNewer, showNewest } = useShownOrder(programId, results, visible);
+    const { state, hasNewer, showNewest, doubt } = useShownOrder(programId, results, visible);
     const [selected, setSelected] = useState<string>();
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
@@ -184,6 +184,14 @@ export function ResultsEditor(props: EditorProps) {
                         {status}
                     </p>
                 )}
+                {hasNewer && visible && (
+                    <div className="results-newer" ref={makeWay}>
+                        <p role="status">Порядок стартов изменился. На странице — прежний.</p>
+                        <button type="button" className="button-secondary" disabled={busy} onClick={showNewest}>
+                            Показать новый порядок
+                        </button>
+                    </div>
+                )}
                 {refused && (
                     <p role="alert" className="results-refused" ref={makeWay}>
                         Протокол не сохранён: {entryLabel(refused.entryIds[0])}. Откройте его снова.
@@ -199,6 +207,7 @@ export function ResultsEditor(props: EditorProps) {
                 </div>
             )}
             {!state && !failure && <p role="status">Открываем результаты…</p>}
+            {doubt && <Alert>{doubt}</Alert>}
             {state && (
                 <div className="results-workspace" hidden={failure !== null && failure.code !== 'workspace_busy'}>
                     {isJumping && !readOnly && (
@@ -224,16 +233,6 @@ export function ResultsEditor(props: EditorProps) {
                                 hindrance={unsavedNorms}
                             />
                         </Busy>
-                    )}
-                    {hasNewer && (
-                        <div className="card draw-controls">
-                            <p role="status">Порядок стартов изменился. Ниже — прежний порядок.</p>
-                            <div className="draw-actions">
-                                <button type="button" className="button-secondary" disabled={busy} onClick={showNewest}>
-                                    Показать новый порядок
-                                </button>
-                            </div>
-                        </div>
                     )}
                     <PerformanceTable
                         state={state}
