@@ -1,7 +1,6 @@
 #include "commands/CommandTable.h"
 #include "commands/Inputs.h"
 #include "commands/ReserveDesk.h"
-#include "coordination/OfficeSteps.h"
 #include "lan/LanAddress.h"
 
 // The role of the coordinator of start orders on its way to the reserve and back (reserve/ReserveSteps.h). Every command keeps
@@ -33,40 +32,24 @@ Result<DrawLanFailoverState> prepare_desktop_draw_lan_reserve(SessionCall& call,
     return read_failover_state(desk_of(call));
 }
 
-// From the workspace that this mode needs. What is confirmed there holds on this computer at once, and not only when its page has heard
-// of it.
-Result<DrawLanEndpoint> start_coordinator(ScopedCall& call, Ipv4Endpoint const& address, DrawLanMode mode, DrawLanReserveAddress const& reserve = {})
+Result<DrawLanEndpoint> start(ScopedCall& call, StartWithReserve start)
 {
     auto const session = TRY(call.state.session.hold());
-    CompetitionHandle const coordinated { call.state.databases, TRY(locate_coordinated_workspace(call.database_path(), mode)), *session };
-    if (mode == DrawLanMode::Protected && reserve.address == address)
-        return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
-    if (mode == DrawLanMode::Protected) {
-        auto workspace = TRY(coordinated.open_step());
-        TRY(ensure_no_other_coordinator(workspace, address, session.draw_news()->followed_coordinator()));
-    }
-    auto started = TRY(call.state.session.draw_coordinator.start(coordinated, address, mode, reserve));
-    if (mode != DrawLanMode::Relay) {
-        CompetitionHandle const here { call.state.databases, call.database_path(), *session };
-        auto own = TRY(here.open_step());
-        auto workspace = TRY(coordinated.open_step());
-        auto transaction = TRY(Transaction::begin(own.database));
-        TRY(keep_confirmed_orders(own, workspace));
-        TRY(transaction.commit());
-    }
-    return started;
+    start.heard_just_now = session.draw_news()->followed_coordinator();
+    return start_with_reserve(call.state.session.draw_coordinator, call.state.databases, call.database_path(), *session, start);
 }
 
 Result<DrawLanEndpoint> start_desktop_draw_lan_relay(ScopedCall& call, std::string const& address)
 {
-    return start_coordinator(call, TRY(parse_draw_lan_address(address)), DrawLanMode::Relay);
+    auto const endpoint = TRY(parse_draw_lan_address(address));
+    return start(call, { DrawLanMode::Relay, endpoint });
 }
 
 Result<DrawLanEndpoint> start_desktop_draw_lan_protected(ScopedCall& call, std::string const& address, std::string const& reserve_address, std::string const& reserve_code)
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
     auto const reserve = TRY(parse_draw_lan_address(reserve_address));
-    return start_coordinator(call, endpoint, DrawLanMode::Protected, { reserve, reserve_code });
+    return start(call, { DrawLanMode::Protected, endpoint, { reserve, reserve_code } });
 }
 
 Result<DrawLanEndpoint> promote_desktop_draw_lan_reserve(ScopedCall& call, std::string const& address, bool isolated_confirmed)
@@ -74,7 +57,7 @@ Result<DrawLanEndpoint> promote_desktop_draw_lan_reserve(ScopedCall& call, std::
     auto const endpoint = TRY(parse_draw_lan_address(address));
     if (!isolated_confirmed)
         return fail(WorkspaceError(ErrorCode::draw_confirmation_required, "Подтвердите, что прежний координатор остановлен или отключён от локальной сети."));
-    return start_coordinator(call, endpoint, DrawLanMode::Promoted);
+    return start(call, { DrawLanMode::Promoted, endpoint });
 }
 
 Result<SavedFileLocation> save_desktop_draw_lan_reserve_backup(SessionCall& call)

@@ -1,6 +1,6 @@
 #include "coordination/Coordinator.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "base/Base64Url.h"
 #include "coordination/ConfirmedOrders.h"
@@ -191,8 +191,7 @@ Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest cons
 {
     auto response = m_requests_to_reserve->send(m_reserve, request);
     auto const refuse = [&](char const* what) {
-        auto const address = m_reserve.address.text();
-        return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", address.substr(0, address.find(':')), what)));
+        return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", fmt::join(m_reserve.address.address, "."), what)));
     };
     if (!response && response.error().code == ErrorCode::invalid_transfer_code)
         return refuse("не признаёт этот координатор: он сам стал координатором или был перезапущен.");

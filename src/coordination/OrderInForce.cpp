@@ -5,7 +5,6 @@
 #include "coordination/RestoredLine.h"
 #include "draw/CoordinatorClaim.h"
 #include "draw/DrawStore.h"
-#include "draw/ProgramStarts.h"
 
 namespace {
 
@@ -33,43 +32,50 @@ Result<std::optional<LanDrawSnapshot>> find_confirmed_order(OpenCompetition& com
     return received;
 }
 
-// `current` is the list that holds without the coordinator, also one that came with the roster.
-bool overrules(LanDrawSnapshot const& confirmed, std::optional<DesktopDrawList> const& current)
+struct KnownOrders {
+    DesktopProgramDraw own; // that holds without the coordinator, also one that came with the roster
+    std::optional<LanDrawSnapshot> confirmed;
+
+    bool overrules_own() const { return confirmed && own.current && own.current->items != confirmed->list.items; }
+};
+
+Result<KnownOrders> read_known_orders(OpenCompetition& competition, std::string_view program_id)
 {
-    return current && current->items != confirmed.list.items;
+    auto own = TRY(load_roster_program(competition, program_id));
+    auto confirmed = TRY(find_confirmed_order(competition, program_id));
+    return KnownOrders { std::move(own), std::move(confirmed) };
+}
+
+Result<bool> has_coordinated_alone(OpenCompetition& competition)
+{
+    return TRY(has_confirmed_orders(competition)) && !TRY(has_part_in_reserve(competition)) && !TRY(read_followed_coordinator(competition)) && !TRY(has_restored_line(competition));
 }
 
 }
 
 Result<OrderInForce> read_order_in_force(OpenCompetition& competition, std::string_view program_id)
 {
-    auto const saved = TRY(load_desktop_draw(competition, program_id));
-    auto confirmed = TRY(find_confirmed_order(competition, program_id));
-    auto own = TRY(load_roster_program(competition.roster, program_id, saved));
-    if (!confirmed)
-        return OrderInForce { std::move(own) };
-    bool const overrules_saved = overrules(*confirmed, own.current);
-    DesktopSavedDraw const holds { confirmed->cursor.revision, std::move(confirmed->proposal), std::move(confirmed->list) };
-    auto draw = TRY(load_roster_program(competition.roster, program_id, holds));
-    return OrderInForce { std::move(draw), std::move(confirmed->cursor), overrules_saved };
+    auto known = TRY(read_known_orders(competition, program_id));
+    OrderInForce order { .overrules_saved = known.overrules_own() };
+    order.draw = std::move(known.own);
+    if (known.confirmed) {
+        order.draw.revision = known.confirmed->cursor.revision;
+        order.draw.current = std::move(known.confirmed->list);
+        order.draw.settings = std::move(known.confirmed->proposal);
+        order.confirmed_as = std::move(known.confirmed->cursor);
+    }
+    return order;
 }
 
 Result<DesktopProgramDraw> load_program_draw(OpenCompetition& competition, std::string_view program_id)
 {
-    auto const saved = TRY(load_desktop_draw(competition, program_id));
-    auto draw = TRY(load_roster_program(competition.roster, program_id, saved));
-    bool const has_coordinated = TRY(has_confirmed_orders(competition)) && !TRY(has_part_in_reserve(competition))
-        && !TRY(read_followed_coordinator(competition)) && !TRY(has_restored_line(competition));
-    auto confirmed = TRY(find_confirmed_order(competition, program_id));
-    if (!confirmed && !has_coordinated)
-        return draw;
-    DesktopOfficeDraw office { .has_coordinated = has_coordinated };
-    if (confirmed) {
-        office.overrules_saved = overrules(*confirmed, draw.current);
+    auto known = TRY(read_known_orders(competition, program_id));
+    DesktopOfficeDraw office { .overrules_saved = known.overrules_own(), .has_coordinated = TRY(has_coordinated_alone(competition)) };
+    if (auto& confirmed = known.confirmed)
         office.in_force = { confirmed->cursor.revision, std::move(confirmed->list), std::move(confirmed->proposal) };
-    }
-    draw.office = std::move(office);
-    return draw;
+    if (office.in_force || office.has_coordinated)
+        known.own.office = std::move(office);
+    return std::move(known.own);
 }
 
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition& competition)

@@ -2,7 +2,7 @@
 
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
-#include "coordination/ConfirmedOrders.h"
+#include "coordination/OfficeSteps.h"
 #include "draw/CoordinatorClaim.h"
 
 namespace {
@@ -151,6 +151,28 @@ Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)
     TRY(install(*arrived, desk.database));
     TRY(changes.commit());
     return {};
+}
+
+Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, WorkspaceDatabases& databases, std::filesystem::path const& own_database, OpenRoster const& roster, StartWithReserve const& start)
+{
+    CompetitionHandle const coordinated { databases, TRY(locate_coordinated_workspace(own_database, start.mode)), roster };
+    if (start.mode == DrawLanMode::Protected) {
+        if (start.reserve.address == start.address)
+            return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
+        auto workspace = TRY(coordinated.open_step());
+        TRY(ensure_no_other_coordinator(workspace, start.address, start.heard_just_now));
+    }
+    auto endpoint = TRY(coordinator.start(coordinated, start.address, start.mode, start.reserve));
+    if (start.mode == DrawLanMode::Relay)
+        return endpoint;
+
+    CompetitionHandle const here { databases, own_database, roster };
+    auto own = TRY(here.open_step());
+    auto workspace = TRY(coordinated.open_step());
+    auto transaction = TRY(Transaction::begin(own.database));
+    TRY(keep_confirmed_orders(own, workspace));
+    TRY(transaction.commit());
+    return endpoint;
 }
 
 Result<SavedFileLocation> save_reserve_journal(ReserveDesk const& desk)

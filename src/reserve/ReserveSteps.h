@@ -28,6 +28,18 @@ Result<std::optional<std::string>> read_bound_line(ReserveDesk const&);
 // Makes this computer the reserve, with the coordinator's ordinary backup.
 Result<> prepare_reserve(ReserveDesk const&, ByteView backup);
 
+// How a computer coordinates that has a reserve, or is one.
+struct StartWithReserve {
+    DrawLanMode mode;
+    Ipv4Endpoint address; // of this computer
+    DrawLanReserveAddress reserve {}; // of a protected coordinator
+    std::optional<Ipv4Endpoint> heard_just_now {}; // another coordinator
+};
+
+// Starts the coordinator from the workspace that the mode needs. What is confirmed there holds on this computer at once, and not only
+// when its page has heard of it.
+Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator&, WorkspaceDatabases&, std::filesystem::path const& own_database, OpenRoster const&, StartWithReserve const&);
+
 // On the reserve, also while it runs: saves the journal, for a third computer.
 Result<SavedFileLocation> save_reserve_journal(ReserveDesk const&);
 // On that computer: takes the place of a reserve that is lost together with the coordinator.
