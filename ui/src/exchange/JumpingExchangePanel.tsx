@@ -8,10 +8,9 @@ import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
 import { leadTo, useLaterFocus } from '../controls/focus';
+import { JumpingReviewForm } from '../results/JumpingReviewForm';
 import { ExchangePanels } from './ExchangePanels';
-import { JumpingReviewForm } from './JumpingReviewForm';
 import { useExchanges } from './useExchanges';
-import './exchange.css';
 
 // Another one each time that the operator asks to compare the protocols of a performance.
 export interface WantedReview {

@@ -2,8 +2,8 @@ import { memo, useCallback } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
+import { ScoreReview } from '../results/ScoreReview';
 import { ScoreFiles } from './ScoreFiles';
-import { ScoreReview } from './ScoreReview';
 
 interface Props {
     revision?: number; // another one: marks have arrived

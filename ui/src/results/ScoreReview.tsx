@@ -8,6 +8,7 @@ import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
 import { leadTo, useLaterFocus } from '../controls/focus';
+import './review.css';
 
 interface Props {
     journal: Loaded<ScoreSyncState>;

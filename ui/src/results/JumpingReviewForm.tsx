@@ -8,7 +8,8 @@ import type {
     ResultsView,
     SavedResult,
 } from '../client/records';
-import { ProtocolInputSummary } from '../results/ProtocolInputSummary';
+import { ProtocolInputSummary } from './ProtocolInputSummary';
+import './review.css';
 
 interface Props {
     row: JumpingSyncRow;
