@@ -217,7 +217,8 @@ test('an order that is saved here says on paper when the coordinator has confirm
         unmount();
         return text;
     };
-    expect(await printed('2026-05-31T09:00:00Z')).toContain('Не подтверждён координатором');
+    // On the first sheet, and in the head of the table, which is on every other one.
+    expect(await printed('2026-05-31T09:00:00Z')).toMatch(/(Не подтверждён координатором.*){2}/);
     expect(await printed(null)).not.toContain('Не подтверждён');
 
     // A reserve that has taken over may have an old order of its own.

@@ -353,6 +353,7 @@ test('a start list shows its times in the zone of the competition', () => {
     screen.getByText(/Равномерность выбора порядка не подтверждена/);
     screen.getByText('Плановое окончание 31.05.2026 00:07:00');
     expect(screen.getAllByRole('row').map(cells)).toEqual([
+        '30.05.2026 · Средний приз · Редакция 4 · Жеребьёвка', // on paper, on every sheet but the first
         'Позиция | Номер | Время старта | Всадник | Лошадь | Зачёты',
         '1 | — | 09:30:00 | Орлов Пётр | Буран | Общий зачёт',
         '2 | 7 | 31.05.2026 00:00:00 | Семёнова Анна | Алмаз | Общий зачёт',
@@ -361,7 +362,7 @@ test('a start list shows its times in the zone of the competition', () => {
 
     const elsewhere = { ...roster, competition: { ...roster.competition, timezone: 'Луна/Море' } };
     rerender(<StartListDocument {...document} roster={elsewhere} />);
-    expect(cells(screen.getAllByRole('row')[1]!)).toContain('Время недоступно');
+    expect(cells(screen.getAllByRole('row')[2]!)).toContain('Время недоступно');
 
     const jumping = { ...roster.programs[0]!, discipline: 'show_jumping' } as const;
     const withoutTimes = { ...list, items: [list.items[0]!], finishesAt: null };
@@ -384,7 +385,7 @@ test('a start list names where its order comes from', () => {
         screen.getByText(origin);
         expect(screen.queryAllByRole('button', { name: 'Печать' })).toHaveLength(mode === 'saved' ? 1 : 0);
         rerender(<StartListDocument {...document} mode={mode} list={null} />);
-        if (mode === 'saved') expect(screen.getAllByRole('row')).toHaveLength(1 + roster.entries.length);
+        if (mode === 'saved') expect(screen.getAllByRole('row')).toHaveLength(2 + roster.entries.length);
         else expect(container.textContent).toBe('');
     }
 });

@@ -1,5 +1,5 @@
 import { memo, type CSSProperties } from 'react';
-import { formatDay } from '../base/times';
+import { formatDay, formatDays } from '../base/times';
 import type { Roster } from '../client/records';
 import { ListTable } from './ListTable';
 
@@ -11,7 +11,7 @@ const partSize = 50;
 
 // Every admitted entry of the competition.
 export const MasterList = memo(function MasterList({ roster, titleId }: { roster: Roster; titleId: string }) {
-    const { programs, entries } = roster;
+    const { competition, programs, entries } = roster;
     if (entries.length === 0) return <p>Допущенных заявок нет.</p>;
     const programsById = new Map(programs.map((program) => [program.id, program]));
     const classNames = new Map(programs.flatMap(({ classes }) => classes.map(({ id, name }) => [id, name])));
@@ -41,6 +41,7 @@ export const MasterList = memo(function MasterList({ roster, titleId }: { roster
             className="draw-master-list"
             style={style as CSSProperties}
             columns={columns}
+            sheetHeading={`Мастер-лист · ${competition.name} · ${formatDays(competition.startsOn, competition.endsOn)}`}
             rowCount={rows.length}
         >
             {parts.map((begin) => {

@@ -12,13 +12,14 @@ export interface StartListProps {
     rows: DrawRow[];
     list: DrawList;
     revision: number;
+    warning?: string; // that whoever reads the list must know, on every sheet of paper too
     // saved: the program's own list, with the master list beside it and a way to print either;
     // preview: not saved yet; confirmed: by the coordinator of several computers.
     mode?: 'saved' | 'preview' | 'confirmed' | 'readonly';
 }
 
 export const StartList = memo(function StartList({ titleId, ...props }: StartListProps & { titleId: string }) {
-    const { roster, program, rows, list } = props;
+    const { roster, program, rows, list, warning } = props;
     const { timezone } = roster.competition;
     const formatTime = useMemo(() => startTimeFormatter(timezone, program.day), [timezone, program.day]);
     const entriesOf = usePairs(roster.entries, rows);
@@ -29,8 +30,14 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
         pairLabel(entriesOf(performanceId)).replace(' ·', '\u00a0·'),
     );
 
+    const origin = describeOrigin(props);
     return (
         <>
+            {warning && (
+                <p>
+                    <strong>{warning}</strong>
+                </p>
+            )}
             {missing.length > 0 && (
                 <Alert>
                     В стартовый лист не вошли допущенные пары: {missing.join(', ')}.
@@ -43,7 +50,7 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
                     .join(' · ')}
             </p>
             <p className="draw-list-metadata" role={props.mode === 'confirmed' ? 'status' : undefined}>
-                {[describeOrigin(props), list.coreVersion && `Ядро ${list.coreVersion}`].filter(Boolean).join(' · ')}
+                {[origin, list.coreVersion && `Ядро ${list.coreVersion}`].filter(Boolean).join(' · ')}
             </p>
             {list.seed !== null && (
                 <p className="draw-list-metadata">
@@ -61,6 +68,7 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
                 <ListTable
                     aria-labelledby={titleId}
                     columns={columns}
+                    sheetHeading={[warning, formatDay(program.day), program.name, origin].filter(Boolean).join(' · ')}
                     rowCount={list.items.length}
                     below={list.finishesAt !== null && <p>Плановое окончание {formatTime(list.finishesAt)}</p>}
                 >

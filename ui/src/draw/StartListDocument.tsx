@@ -9,7 +9,6 @@ import './lists.css';
 interface Props extends Omit<StartListProps, 'list'> {
     list: DrawList | null;
     printTarget?: boolean;
-    warning?: string; // that whoever reads the start list must know, on paper too
 }
 
 // A start list as a document for the screen and for paper.
@@ -61,13 +60,8 @@ export const StartListDocument = memo(function StartListDocument(props: Props) {
                     {title}
                 </h4>
                 <p>{roster.competition.name}</p>
-                {shown && warning && (
-                    <p>
-                        <strong>{warning}</strong>
-                    </p>
-                )}
                 {shown ? (
-                    <StartList {...{ roster, program, rows, revision, mode, titleId }} list={shown} />
+                    <StartList {...{ roster, program, rows, revision, mode, warning, titleId }} list={shown} />
                 ) : (
                     <MasterList roster={roster} titleId={titleId} />
                 )}
