@@ -68,6 +68,7 @@ struct DesktopReportDocument {
     std::vector<std::string> headings;
     std::vector<std::string> warnings;
     bool preliminary { true };
+    std::string mark; // what else must stand on every sheet; left out when empty
     std::vector<DesktopReportSection> sections;
 
     static json::Table const fields;

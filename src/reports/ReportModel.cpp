@@ -192,6 +192,6 @@ Result<DesktopReportDocument> build_report_model(DesktopRoster const& roster, De
     if (selection.kind == DesktopReportKind::CoordinatorStartList)
         document.headings.push_back(fmt::format("Подтверждено координатором, редакция {}.", programs.front()->draw.revision));
     if (programs.front()->is_overruled)
-        document.headings.push_back("Не подтверждён координатором");
+        document.mark = "Не подтверждён координатором";
     return document;
 }

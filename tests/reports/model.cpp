@@ -162,7 +162,7 @@ TEST_F(Reports, ListTheStartsThatACoordinatorConfirmed)
 
     confirm(5, 'a');
     EXPECT_EQ(check_desktop_report_token(workspace.competition, of(CoordinatorStartList, "Шаг"), first.token).error(), ErrorCode::report_stale);
-    EXPECT_EQ(prepare(of(StartList, "Шаг")).value().model.headings.back(), "Не подтверждён координатором");
+    EXPECT_EQ(prepare(of(StartList, "Шаг")).value().model.mark, "Не подтверждён координатором");
 }
 
 TEST_F(Reports, ListEveryStartOnce)

@@ -47,6 +47,8 @@ const makeReport = (changes: Partial<ReportDocument> = {}): ReportDocument => ({
     ...changes,
 });
 
+const mark = 'Не подтверждён координатором';
+
 const textsOf = (elements: Iterable<Element>) => [...elements].map((element) => element.textContent);
 const rowsOf = (table: HTMLElement) =>
     within(table)
@@ -84,6 +86,10 @@ test('a report shows its tables, and from what each line was made', () => {
         'ID программыdressageID зачётаopen',
         'ID программыdressage',
     ]);
+
+    rerender(<ReportDocumentView model={makeReport({ mark })} />);
+    const marksOfSheets = [...container.querySelectorAll('thead')].map((head) => rowsOf(head)[0]);
+    expect(marksOfSheets).toEqual(Array(3).fill(`ПРЕДВАРИТЕЛЬНЫЙ · ${mark}`));
 
     rerender(<ReportDocumentView model={makeReport({ preliminary: false, warnings: [], sections: [] })} />);
     expect(report.textContent).toBe('Технические результатыКубок ЗаречьяИсточники и редакции');
@@ -169,8 +175,9 @@ test('a workbook has a sheet for each section and one for what the lines were ma
         ['technical_results', [places], ['Протокол', 'Источники'], 8],
     ];
     for (const [kind, sections, names, sourceColumns] of kinds) {
-        const sheets = await readWorkbook(makeReport({ kind, sections }));
+        const sheets = await readWorkbook(makeReport({ kind, sections, mark }));
         expect(sheets.map((sheet) => sheet.name)).toEqual(names);
+        for (const { rows } of sheets) expect(rows[3]).toContain(mark);
         expect(sheets.at(-1)!.widths).toHaveLength(sourceColumns);
     }
 });

@@ -476,6 +476,7 @@ export type ReportDocument = {
     headings: string[];
     warnings: string[];
     preliminary: boolean;
+    mark?: string;
     sections: ReportSection[];
 };
 

@@ -4,7 +4,8 @@ import './document.css';
 
 // A document of the competition office, as it is looked at before it is saved and, printed, as its PDF file.
 export const ReportDocumentView = memo(function ReportDocumentView({ model }: { model: ReportDocument }) {
-    const { kind, title, headings, preliminary, warnings, sections } = model;
+    const { kind, title, headings, warnings, sections } = model;
+    const marks = marksOf(model);
     const titleId = useId();
     return (
         <article className="desktop-report-document" aria-labelledby={titleId} data-kind={kind} data-printable>
@@ -13,7 +14,11 @@ export const ReportDocumentView = memo(function ReportDocumentView({ model }: { 
                 {headings.map((heading, i) => (
                     <p key={i}>{heading}</p>
                 ))}
-                {preliminary && <p className="desktop-report-preliminary">{preliminaryMark}</p>}
+                {marks.map((mark) => (
+                    <p key={mark} className="desktop-report-mark">
+                        {mark}
+                    </p>
+                ))}
             </header>
             {warnings.length > 0 && (
                 <div className="desktop-report-warnings">
@@ -26,21 +31,25 @@ export const ReportDocumentView = memo(function ReportDocumentView({ model }: { 
                 </div>
             )}
             {sections.map((section, i) => (
-                <SectionTable key={i} section={section} preliminary={preliminary} />
+                <SectionTable key={i} section={section} marks={marks} />
             ))}
-            <Provenance sections={sections} preliminary={preliminary} />
+            <Provenance sections={sections} marks={marks} />
         </article>
     );
 });
 
-export const preliminaryMark = 'ПРЕДВАРИТЕЛЬНЫЙ';
+// What every sheet of the document says of it.
+export const marksOf = ({ preliminary, mark }: ReportDocument) => [
+    ...(preliminary ? ['ПРЕДВАРИТЕЛЬНЫЙ'] : []),
+    ...(mark ? [mark] : []),
+];
 
 interface SectionProps {
     section: ReportSection;
-    preliminary: boolean;
+    marks: string[];
 }
 
-function SectionTable({ section: { heading, columns, rows, notes }, preliminary }: SectionProps) {
+function SectionTable({ section: { heading, columns, rows, notes }, marks }: SectionProps) {
     const headingId = useId();
     const texts = notes.map((note, i) => (
         <p key={i} className="desktop-report-note">
@@ -56,7 +65,7 @@ function SectionTable({ section: { heading, columns, rows, notes }, preliminary 
                 <div className="table-with-text" style={{ '--note-lines': countLines(notes) } as CSSProperties}>
                     <ReportTable
                         headingId={headingId}
-                        preliminary={preliminary}
+                        marks={marks}
                         widths={columns.map((column) => column.width)}
                         headings={columns.map(({ group, heading }) =>
                             group === null ? (
@@ -81,19 +90,19 @@ function SectionTable({ section: { heading, columns, rows, notes }, preliminary 
 const countLines = (notes: string[]) => notes.reduce((lines, note) => lines + Math.ceil(note.length / 160), 0);
 
 // What the document was made from, so that each line can be traced back to its entries and its protocol.
-function Provenance({ sections, preliminary }: { sections: ReportSection[]; preliminary: boolean }) {
+function Provenance({ sections, marks }: { sections: ReportSection[]; marks: string[] }) {
     const headingId = useId();
     return (
         <section className="desktop-report-provenance" aria-labelledby={headingId}>
             <h3 id={headingId}>Источники и редакции</h3>
             {sections.map((section, i) => (
-                <SectionSources key={i} section={section} preliminary={preliminary} />
+                <SectionSources key={i} section={section} marks={marks} />
             ))}
         </section>
     );
 }
 
-function SectionSources({ section: { heading, programId, classId, rows }, preliminary }: SectionProps) {
+function SectionSources({ section: { heading, programId, classId, rows }, marks }: SectionProps) {
     const headingId = useId();
     return (
         <section className="desktop-report-source-section" aria-labelledby={headingId}>
@@ -111,7 +120,7 @@ function SectionSources({ section: { heading, programId, classId, rows }, prelim
             {rows.length > 0 && (
                 <ReportTable
                     headingId={headingId}
-                    preliminary={preliminary}
+                    marks={marks}
                     widths={[10, 38, 38, 14]}
                     headings={['Строка', 'ID заявок', 'ID выступления', 'Редакция результата']}
                     rows={rows.map((row, i) => [i + 1, row.entryIds.join('\n'), row.performanceId, row.resultRevision])}
@@ -123,13 +132,13 @@ function SectionSources({ section: { heading, programId, classId, rows }, prelim
 
 interface TableProps {
     headingId: string;
-    preliminary: boolean;
+    marks: string[];
     widths: number[]; // in proportion to each other
     headings: ReactNode[];
     rows: (string | number | null)[][];
 }
 
-function ReportTable({ headingId, preliminary, widths, headings, rows }: TableProps) {
+function ReportTable({ headingId, marks, widths, headings, rows }: TableProps) {
     const sum = widths.reduce((sum, width) => sum + width, 0);
     return (
         <div className="desktop-report-table" tabIndex={0}>
@@ -140,9 +149,9 @@ function ReportTable({ headingId, preliminary, widths, headings, rows }: TablePr
                     ))}
                 </colgroup>
                 <thead>
-                    {preliminary && (
+                    {marks.length > 0 && (
                         <tr className="desktop-report-print-mark">
-                            <td colSpan={widths.length}>{preliminaryMark}</td>
+                            <td colSpan={widths.length}>{marks.join(' · ')}</td>
                         </tr>
                     )}
                     <tr>

@@ -3,7 +3,7 @@
 import writeExcelFile, { type CellObject, type Feature, type Row, type Sheet } from 'write-excel-file/browser';
 import { codedError } from '../client/errors';
 import type { ReportDocument, ReportSection } from '../client/records';
-import { preliminaryMark } from './ReportDocumentView';
+import { marksOf } from './ReportDocumentView';
 
 type Style = Pick<CellObject, 'fontSize' | 'fontWeight' | 'textColor' | 'backgroundColor'>;
 
@@ -108,11 +108,12 @@ const describeSheet = (name: string, widths: number[], data: Row[], frozenRows: 
     stickyRowsCount: frozenRows,
 });
 
-function buildDocumentHead({ title, headings, preliminary, warnings }: ReportDocument, widths: number[]): Row[] {
+function buildDocumentHead(model: ReportDocument, widths: number[]): Row[] {
+    const { title, headings, warnings } = model;
     return [
         buildMergedRow(title, widths, titleStyle),
         ...headings.map((heading) => buildMergedRow(heading, widths)),
-        ...(preliminary ? [buildMergedRow(preliminaryMark, widths, markStyle)] : []),
+        ...marksOf(model).map((mark) => buildMergedRow(mark, widths, markStyle)),
         ...warnings.map((warning) => buildMergedRow(warning, widths)),
     ];
 }
