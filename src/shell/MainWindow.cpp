@@ -3,7 +3,7 @@
 #include "Printing.h"
 
 #include <QAction>
-#include <QCoreApplication>
+#include <QApplication>
 #include <QEventLoopLocker>
 #include <QFileDialog>
 #include <QIcon>
@@ -28,8 +28,12 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
     });
 
     QObject::connect(&m_view, &QWebEngineView::printRequested, &m_view, [&] {
-        auto const listing = dispatcher.list_files(); // to print into one of them
-        print_page(m_view, m_page_server);
+        PaperCopy::read_name(m_page, [&](QString const& name) {
+            if (QApplication::activeModalWidget()) // the button was pressed twice
+                return;
+            auto const listing = dispatcher.list_files(); // to print into one of them
+            print_page(m_view, m_page_server, name);
+        });
     });
 
     QObject::connect(&m_bridge, &CommandBridge::closing_question_changed, &m_view, [&](QString const& question) { m_page.closing_question = question; });

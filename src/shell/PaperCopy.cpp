@@ -8,6 +8,19 @@
 
 using namespace std::chrono_literals;
 
+static QString call_script(QString const& call)
+{
+    return read_script(":/shell/paper.js") + call;
+}
+
+void PaperCopy::read_name(QWebEnginePage& shown, std::function<void(QString const&)> receive)
+{
+    // Later, since the receiver may wait for the user, and the engine would wait for the receiver.
+    shown.runJavaScript(call_script(".readName()"), [&shown, receive = std::move(receive)](QVariant const& name) {
+        QTimer::singleShot(0, &shown, [receive, name = name.toString()] { receive(name); });
+    });
+}
+
 PaperCopy::PaperCopy(QWebEnginePage& shown, PageServer& server, char const* selector, Paper paper, Receive receive)
     : QObject(&shown)
     , m_server(server)
@@ -26,7 +39,7 @@ PaperCopy::PaperCopy(QWebEnginePage& shown, PageServer& server, char const* sele
     }
 
     // The page calls back as late as in its destructor.
-    shown.runJavaScript(QString("(%1)('%2')").arg(read_script(":/shell/paper.js"), selector), [self = QPointer(this)](QVariant const& html) {
+    shown.runJavaScript(call_script(QString(".copyPage('%1')").arg(selector)), [self = QPointer(this)](QVariant const& html) {
         if (self && html.isNull())
             self->finish(fail(ErrorCode::report_stale));
         else if (self)

@@ -22,6 +22,9 @@ public:
         QPageRanges pages; // none: all
     };
 
+    // Calls back with the name of the document that the page shows, which can also be the name of a file, without its ending.
+    static void read_name(QWebEnginePage& shown, std::function<void(QString const&)> receive);
+
     // Calls back once, within two minutes, unless the page is destroyed before. report_stale when it shows no document that
     // matches the selector; report_writing_failed for every other failure.
     PaperCopy(QWebEnginePage& shown, PageServer&, char const* selector, Paper, Receive);

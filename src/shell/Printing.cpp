@@ -73,12 +73,13 @@ static void send_to_printer(QPrinter const& printer, QByteArray const& pdf, QWid
     client->closeWriteChannel();
 }
 
-void print_page(QWebEngineView& view, PageServer& server)
+void print_page(QWebEngineView& view, PageServer& server, QString const& name)
 {
     auto const printer = std::make_shared<QPrinter>();
-    printer->setDocName(view.title());
+    printer->setDocName(name + ".pdf"); // the dialogue makes a file's name of it, and drops what follows the last point
     if (QPrintDialog(printer.get(), &view).exec() != QDialog::Accepted)
         return;
+    printer->setDocName(name);
 
     auto const chosen = printer->pageLayout();
     PaperCopy::Paper const paper { { chosen.pageSize(), chosen.orientation(), margins, QPageLayout::Millimeter }, printer->pageRanges() };

@@ -10,8 +10,8 @@
 #include <mutex>
 #include <optional>
 
-// Asks the user for a printer, or for a PDF file, and prints the document that the page shows.
-void print_page(QWebEngineView&, PageServer&);
+// Asks the user for a printer, or for a PDF file, and prints the document that the page shows, under this name.
+void print_page(QWebEngineView&, PageServer&, QString const& name);
 
 // Makes a PDF of the report that the page shows, for commands that run beside the window.
 class ReportPrinter : public QObject {

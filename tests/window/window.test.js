@@ -140,10 +140,12 @@ test('a report is saved as the page shows it, and never without one', async () =
     await page.evaluate(() => {
         window.report = document.createElement('article');
         report.className = 'desktop-report-document';
-        report.dataset.printable = true;
+        report.dataset.printable = 'Кубок 1/2: «Пони»,\nтест 1.1?';
         report.textContent = 'Мастер-лист';
         document.querySelector('#root > *').append(report);
     });
+    const paper = readFileSync('../../src/shell/paper.js', 'utf8');
+    assert.equal(await page.evaluate(paper + '.readName()'), 'Кубок 1 2 «Пони», тест 1.1'); // as a file can be named
     const { directory, filename } = await save();
     const [, width, height] = /\/MediaBox \[0 0 (\S+) (\S+)\]/.exec(readFileSync(join(directory, filename), 'latin1'));
     assert.deepEqual([Math.round(width), Math.round(height)], [842, 595]); // A4 on its side

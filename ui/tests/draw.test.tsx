@@ -347,7 +347,10 @@ test('a start list shows its times in the zone of the competition', () => {
     const rows = ['p1', 'p2'].map((id) => ({ performanceId: id, entryIds: [id], startNumber: null }));
     const program = roster.programs[1]!;
     const document = { program, rows, list, revision: 4 };
-    const { rerender } = render(<StartListDocument {...document} roster={roster} />);
+    const { container, rerender } = render(<StartListDocument {...document} roster={roster} />);
+    expect(container.querySelector<HTMLElement>('[data-printable]')!.dataset.printable).toBe(
+        'Стартовый лист — Средний приз',
+    );
     screen.getByText('30.05.2026 · Средний приз · МСК');
     screen.getByText('Редакция 4 · Жеребьёвка · Ядро 0.1.17');
     screen.getByText(/Равномерность выбора порядка не подтверждена/);

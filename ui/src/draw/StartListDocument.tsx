@@ -55,7 +55,14 @@ export const StartListDocument = memo(function StartListDocument(props: Props) {
                     </button>
                 </div>
             )}
-            <div className="draw-list-document" data-printable={(mode === 'saved' && printTarget) || undefined}>
+            <div
+                className="draw-list-document"
+                data-printable={
+                    mode === 'saved' && printTarget
+                        ? `${title} — ${shown ? program.name : roster.competition.name}`
+                        : undefined
+                }
+            >
                 <h4 className="draw-list-title" id={titleId}>
                     {title}
                 </h4>
