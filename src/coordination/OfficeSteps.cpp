@@ -92,8 +92,15 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& c
         }
     }
     auto started = TRY(coordinator.start(competition, address, DrawLanMode::Normal, {}, std::move(admission), decision));
-    TRY(keep_followed_coordinator(own, {}));
+    TRY(stop_if_failed(coordinator, keep_followed_coordinator(own, {})));
     return started;
+}
+
+Result<> stop_if_failed(DrawLanCoordinator& coordinator, Result<> rest_of_start)
+{
+    if (!rest_of_start)
+        (void)coordinator.stop();
+    return rest_of_start;
 }
 
 Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now)

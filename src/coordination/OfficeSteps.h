@@ -37,6 +37,10 @@ struct DrawLanRefusal {
 // of it just now or when the competition was last open, has orders of it, or comes from its backup.
 Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator&, CompetitionHandle, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now, OrdersFromElsewhere decision, DrawAdmission);
 
+// For what belongs to a start and is done after it: where that has failed, the coordinator doesn't run on beside the error. No transaction
+// may be open, or the coordinator waits for it and leaves its claim behind.
+Result<> stop_if_failed(DrawLanCoordinator&, Result<> rest_of_start);
+
 // Before a coordinator gets its first reserve, which takes the orders over as they are: nobody is asked there, so draw_lan_conflict where
 // become_coordinator would ask.
 Result<> ensure_no_other_coordinator(OpenCompetition&, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now);

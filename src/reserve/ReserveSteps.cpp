@@ -117,6 +117,16 @@ Result<> install(ArrivedWorkspace& arrived, std::filesystem::path const& databas
     return file.publish(copy.filename());
 }
 
+Result<> keep_orders_of(CompetitionHandle const& coordinated, CompetitionHandle const& here)
+{
+    auto own = TRY(here.open_step());
+    auto workspace = TRY(coordinated.open_step());
+    auto transaction = TRY(Transaction::begin(own.database));
+    TRY(keep_confirmed_orders(own, workspace));
+    TRY(transaction.commit());
+    return {};
+}
+
 }
 
 Result<DrawLanFailoverState> read_failover_state(ReserveDesk const& desk)
@@ -163,15 +173,8 @@ Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, Work
         TRY(ensure_no_other_coordinator(workspace, start.address, start.heard_just_now));
     }
     auto endpoint = TRY(coordinator.start(coordinated, start.address, start.mode, start.reserve));
-    if (start.mode == DrawLanMode::Relay)
-        return endpoint;
-
-    CompetitionHandle const here { databases, own_database, roster };
-    auto own = TRY(here.open_step());
-    auto workspace = TRY(coordinated.open_step());
-    auto transaction = TRY(Transaction::begin(own.database));
-    TRY(keep_confirmed_orders(own, workspace));
-    TRY(transaction.commit());
+    if (start.mode != DrawLanMode::Relay)
+        TRY(stop_if_failed(coordinator, keep_orders_of(coordinated, { databases, own_database, roster })));
     return endpoint;
 }
 

@@ -3,6 +3,8 @@
 #include <fstream>
 
 #include "commands/Secretary.h"
+#include "database/Query.h"
+#include "database/WorkspaceDatabase.h"
 
 using namespace std::chrono_literals;
 
@@ -202,6 +204,44 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     EXPECT_EQ(station.refusal("release_desktop_draw_lan_return", { { "request", "TVR1.AAAA" }, { "confirmed", true } }), "draw_unavailable");
     EXPECT_EQ(prepare(station, save_backup()), "Используйте копию основного координатора, созданную до подключения резерва.");
     EXPECT_EQ(secretary.confirm(front, 'e'), 5);
+}
+
+// What this computer has to keep once its coordinator runs can't be kept.
+TEST(ReserveCommands, LeaveNoCoordinatorBesideAStartThatFails)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    for (auto* page : { &primary, &reserve })
+        Secretary { *page }.open_competition();
+    auto const folder = std::filesystem::path(primary.call<SavedFileLocation>("save_desktop_backup").directory).parent_path();
+    auto const count = [&](char const* statement) {
+        auto database = open_workspace_database(folder / "workspace.sqlite3").value();
+        return query_one_row(database, statement, {}, &Row::column_u32).value();
+    };
+    auto const fail_to_start = [&](std::string const& command, TestClient::Arguments const& arguments) {
+        auto const begin = std::chrono::steady_clock::now();
+        EXPECT_EQ(primary.refusal(command, arguments), "storage_unavailable");
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 3s);
+        EXPECT_EQ(primary.call("get_desktop_draw_lan_status"), json::Value());
+        EXPECT_EQ(count("SELECT count(*) FROM local_draw_lan_coordinator"), 0);
+    };
+
+    auto const note = folder / "draw-lan-coordinator";
+    create_directories(note / "not-empty");
+    auto instead = main_address;
+    instead.emplace("replaceOrders", true);
+    fail_to_start("start_desktop_draw_lan", instead);
+    remove_all(note);
+
+    Secretary { primary }.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address), 'a');
+    primary.call("stop_desktop_draw_lan");
+    reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup")));
+    auto const relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+    primary.call("start_desktop_draw_lan_protected", protected_by(relay));
+    primary.call("stop_desktop_draw_lan");
+    EXPECT_EQ(count("UPDATE local_draw_lan_confirmed SET revision = 9 RETURNING revision"), 9) << "its seal is broken";
+    fail_to_start("start_desktop_draw_lan_protected", protected_by(relay));
 }
 
 // The reserve's computer answers the connection and nothing else.
