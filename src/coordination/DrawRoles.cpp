@@ -3,6 +3,7 @@
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/DrawHistory.h"
 #include "coordination/ReturnRequest.h"
+#include "coordination/Succession.h"
 #include "database/Query.h"
 #include "draw/CoordinatorClaim.h"
 #include "platform/Random.h"
@@ -11,7 +12,7 @@ namespace {
 
 using State = DrawLanReserveState;
 
-constexpr auto request_of_another = "Файл передачи предназначен для другого запроса. Используйте тот же основной профиль, где создали запрос.";
+constexpr auto request_of_another = "Файл передачи предназначен для другого запроса. Откройте соревнование, в котором создали запрос, и выберите файл, выпущенный по нему.";
 constexpr auto rearm_does_not_continue = "Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.";
 
 bool is_in(std::optional<DrawLanReserve> const& reserve, State state)
@@ -137,6 +138,9 @@ Result<> mark_reserve_copy_prepared(OpenCompetition& copy)
     if (TRY(read_draw_lan_failover(copy)))
         return fail(draw_lan_conflict("Используйте копию основного координатора, созданную до подключения резерва."));
     auto const line_id = TRY(require_line(copy));
+    // The coordinator would only be refused its reserve once that takes no other copy.
+    if (!TRY(list_orders_from_elsewhere(copy)).empty())
+        return fail(draw_lan_conflict("На основном компьютере не решено, какие порядки действуют. Запустите на нём координатор без резерва, ответьте на вопрос, остановите его и создайте новую копию."));
     auto const reserve_id = TRY(random_uuid()).to_string();
     auto const seed_digest = TRY(derive_reserve_seed_digest(copy, line_id));
     TRY(insert_reserve(copy, { State::Prepared, { line_id, reserve_id, seed_digest } }));
@@ -155,7 +159,7 @@ Result<> record_proxied_failover(OpenCompetition& coordinator, DrawLanRelayProof
     auto const line_id = TRY(require_line(coordinator));
     auto const seed_digest = TRY(derive_reserve_seed_digest(coordinator, line_id));
     if (proof.coordinator_id != line_id || !Uuid::parse_canonical(proof.reserve_id) || proof.seed_digest != seed_digest)
-        return fail(draw_lan_conflict("Копия резерва отличается от журнала основного компьютера. Используйте свежую копию того же координатора."));
+        return fail(draw_lan_conflict("Копия на резерве устарела. Создайте свежую копию основного компьютера. На резерве создайте резервную копию, восстановите её как новое соревнование и подготовьте резерв в нём из свежей копии основного."));
     TRY(insert_reserve(coordinator, { State::None, proof }));
     TRY(transaction.commit());
     return {};

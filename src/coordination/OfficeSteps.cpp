@@ -107,7 +107,7 @@ Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& a
 {
     if (TRY(read_draw_lan_failover(own)) || !TRY(find_other_coordinator(own, address, heard_just_now)))
         return {};
-    return fail(draw_lan_conflict("На этом компьютере есть порядки другого координатора. Сначала запустите координатор без резерва и решите, какие порядки действуют. Затем подготовьте резерв из свежей копии."));
+    return fail(draw_lan_conflict("На этом компьютере есть порядки другого координатора. Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв."));
 }
 
 Result<> end_coordination_of_dead_program(OpenCompetition& competition)

@@ -92,7 +92,9 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
     for (auto* page : { &primary, &reserve })
         page->call("poll_desktop_draw_lan_confirmed", at(by_mistake));
     EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') })),
-        "На этом компьютере есть порядки другого координатора. Сначала запустите координатор без резерва и решите, какие порядки действуют. Затем подготовьте резерв из свежей копии.");
+        "На этом компьютере есть порядки другого координатора. Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв.");
+    EXPECT_EQ(message_of(reserve, "prepare_desktop_draw_lan_reserve", {}, read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup"))),
+        "На основном компьютере не решено, какие порядки действуют. Запустите на нём координатор без резерва, ответьте на вопрос, остановите его и создайте новую копию.");
     auto instead = main_address;
     instead.emplace("replaceOrders", true);
     primary.call("start_desktop_draw_lan", instead);
@@ -151,7 +153,7 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         }
         auto const rearm = read_saved_file(primary.call<SavedFileLocation>("save_desktop_draw_lan_rearm"));
         EXPECT_EQ(role_of(primary), "none protected rearming");
-        EXPECT_EQ(message_of(primary, "receive_desktop_draw_lan_return", {}, journal), "Файл передачи предназначен для другого запроса. Используйте тот же основной профиль, где создали запрос.");
+        EXPECT_EQ(message_of(primary, "receive_desktop_draw_lan_return", {}, journal), "Файл передачи предназначен для другого запроса. Откройте соревнование, в котором создали запрос, и выберите файл, выпущенный по нему.");
         for (int time = 0; time < 2; ++time)
             EXPECT_EQ(describe(reserve.call<DrawLanFailoverState>("receive_desktop_draw_lan_rearm", {}, {}, rearm)), "prepared");
     }
@@ -162,12 +164,12 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     OfficeNetwork const network;
     TestProgram primary;
     TestProgram reserve;
-    TestProgram second;
     TestProgram station;
-    for (auto* page : { &primary, &reserve, &second, &station })
+    for (auto* page : { &primary, &reserve, &station })
         Secretary { *page }.open_competition();
     Secretary secretary { station };
-    auto const save_backup = [&] { return read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup")); };
+    auto const save_backup_of = [](TestClient& page) { return read_saved_file(page.call<SavedFileLocation>("save_desktop_backup")); };
+    auto const save_backup = [&] { return save_backup_of(primary); };
     auto const prepare = [&](TestClient& page, Bytes file) { return message_of(page, "prepare_desktop_draw_lan_reserve", {}, std::move(file)); };
 
     EXPECT_EQ(prepare(reserve, save_backup()), "Сначала запустите координатор на основном компьютере и создайте свежую копию.");
@@ -186,7 +188,7 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, stale);
     EXPECT_EQ(prepare(reserve, fresh), "На этом компьютере уже подготовлен резерв. Используйте действия в разделе резерва.");
     auto relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
-    EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by(relay)), "Копия резерва отличается от журнала основного компьютера. Используйте свежую копию того же координатора.");
+    EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by(relay)), "Копия на резерве устарела. Создайте свежую копию основного компьютера. На резерве создайте резервную копию, восстановите её как новое соревнование и подготовьте резерв в нём из свежей копии основного.");
     auto itself = protected_by(relay);
     itself["reserveAddress"] = "10.0.0.1";
     EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", itself), "Укажите IPv4-адрес другого компьютера для резерва.");
@@ -196,9 +198,14 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     EXPECT_EQ(secretary.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address), 'c'), 3) << "the coordinator has bound itself to nobody";
     primary.call("stop_desktop_draw_lan");
 
+    // As the main computer was told.
     auto const last = save_backup();
-    second.call("prepare_desktop_draw_lan_reserve", {}, {}, last);
-    relay = second.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+    auto const backup_of_reserve = save_backup_of(reserve);
+    reserve.call("lock_desktop_roster");
+    reserve.epoch = {};
+    reserve.epoch = text_at(reserve.call("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", any_code } }, backup_of_reserve), "epoch");
+    reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, last);
+    relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
     auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
     EXPECT_EQ(secretary.confirm(front, 'd'), 4);
     EXPECT_EQ(station.refusal("release_desktop_draw_lan_return", { { "request", "TVR1.AAAA" }, { "confirmed", true } }), "draw_unavailable");

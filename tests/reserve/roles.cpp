@@ -163,7 +163,7 @@ void Office::follow(Computer& computer)
 
 void Office::prepare(Computer& computer, File const& file)
 {
-    // A copy that has become too old is given up for one in a new profile, as long as the coordinator has not met it.
+    // A copy that has become too old is given up for one in a new competition, as long as the coordinator has not met it.
     bool const is_free = !computer.copy || !*read_draw_lan_failover(m_coordinator.own.competition);
     if (&computer == &m_coordinator || !is_free)
         return;
