@@ -318,6 +318,7 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
     if (TRY(derive_reserve_seed_digest(arrived, rearm->proof.coordinator_id)) != rearm->proof.seed_digest)
         return fail(refusal);
 
+    auto orders = TRY(Transaction::begin(own.database)); // no newer one may be received meanwhile
     auto transaction = TRY(Transaction::begin(copy.database));
     if (!TRY(has_previous_return(copy, *rearm, "released")))
         return fail(refusal);
@@ -331,6 +332,9 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
     TRY(serve_everything_received(arrived, rearm->proof.coordinator_id, own));
     TRY(collect_draw_revisions_for_line(copy.database, arrived.database, TRY(own.package_digest())));
     TRY(record_draw_lan_rearm(copy, *rearm, State::Prepared));
+    TRY(keep_confirmed_orders(own, arrived));
+    // In this order: the coordinator's orders do no harm at a reserve that has yet to repeat the step.
+    TRY(orders.commit());
     TRY(transaction.commit());
     return {};
 }

@@ -15,7 +15,7 @@
 //     rearm                  coordinator,   nobody until they pair again
 //                            then reserve
 //
-// Each step is one transaction on one workspace. Done again it answers the same and changes nothing, so that whoever was
+// Each step is one transaction on the workspace whose part changes. Done again it answers the same and changes nothing, so that whoever was
 // killed or has lost an answer repeats the step. Whatever does not fit is draw_lan_conflict and says what to do.
 
 // How a computer coordinates. All but the first need a reserve.
@@ -58,6 +58,7 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
 
 // After that the coordinator calls its reserve to service again, under a new identifier. Its copy then goes there as a file.
 Result<> save_draw_lan_rearm(OpenCompetition& copy);
+// The reserve shows the orders of that journal from then on.
 Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, OpenCompetition& arrived);
 
 // Whether the journal of a reserve has all confirmed orders of its line that this computer has received.

@@ -255,6 +255,5 @@ Result<> receive_rearm(ReserveDesk const& desk, ByteView file)
     auto const copy_lock = TRY(lock_copy(copy));
 
     auto const arrived = TRY(open_file(desk.own, file, DesktopBackupKind::Rearm, draw_lan_conflict("Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.")));
-    auto const nobody_saves = TRY(Transaction::begin(desk.own.database));
     return receive_draw_lan_rearm(desk.own, copy->competition, arrived->competition);
 }

@@ -156,6 +156,7 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         EXPECT_EQ(message_of(primary, "receive_desktop_draw_lan_return", {}, journal), "Файл передачи предназначен для другого запроса. Откройте соревнование, в котором создали запрос, и выберите файл, выпущенный по нему.");
         for (int time = 0; time < 2; ++time)
             EXPECT_EQ(describe(reserve.call<DrawLanFailoverState>("receive_desktop_draw_lan_rearm", {}, {}, rearm)), "prepared");
+        EXPECT_EQ(order_at(reserve), orders) << "before it is connected";
     }
 }
 
