@@ -1,5 +1,7 @@
 #include "coordination/OrderInForce.h"
 
+#include <algorithm>
+
 #include "coordination/DrawReserve.h"
 #include "coordination/FollowedCoordinator.h"
 #include "coordination/RestoredLine.h"
@@ -85,6 +87,7 @@ Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompeti
         if (auto confirmed = TRY(find_confirmed_order(competition, program.id)))
             list.push_back(to_confirmed_list(std::move(*confirmed)));
     }
+    std::ranges::sort(list, {}, &DesktopDrawLanConfirmed::program_id);
     return list;
 }
 

@@ -25,5 +25,5 @@ Result<DesktopProgramDraw> load_program_draw(OpenCompetition&, std::string_view 
 // reserve or is one, or another computer has confirmed an order that is here.
 Result<bool> is_bound_to_office(OpenCompetition&);
 
-// The confirmed orders that hold, of all programs.
+// The confirmed orders that hold, in the order of their programs' identifiers.
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition&);

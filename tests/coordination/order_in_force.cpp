@@ -76,3 +76,16 @@ TEST(OrderInForce, OverrulesAnOrderThatCameWithTheRoster)
     EXPECT_TRUE(store_confirmed_snapshot(station.competition, here.confirm(here.draw(here.morning, 'a'))));
     EXPECT_EQ(describe(station), "confirmed 2 over another");
 }
+
+TEST(OrderInForce, IsListedByTheIdentifiersOfThePrograms)
+{
+    std::vector<StartSketch> const starts { { "Белова Анна", "Гранит" } };
+    Coordinator here { make_roster(RosterSketch { .programs = { { .name = "Утро", .starts = starts }, { .name = "День", .starts = starts } } }) };
+    ASSERT_LT(here.evening, here.morning);
+    here.start();
+    here.confirm(here.draw(here.morning, 'a'));
+    here.confirm(here.draw(here.evening, 'b'));
+    auto const list = list_draw_lan_confirmed(here.competition).value();
+    ASSERT_EQ(list.size(), 2);
+    EXPECT_EQ(list[0].program_id, here.evening);
+}
