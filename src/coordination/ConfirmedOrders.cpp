@@ -188,8 +188,8 @@ Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot 
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(competition.find_program(snapshot.program_id, ErrorCode::draw_program_invalid));
     auto const& line_id = snapshot.cursor.coordinator_id;
-    if (other_lines != OtherLines::Keep)
-        TRY(forget_orders_of_other_lines(competition, other_lines == OtherLines::Forget ? std::optional(line_id) : std::nullopt));
+    if (other_lines == OtherLines::BeginAnew)
+        TRY(forget_orders_of_other_lines(competition, {}));
     else if (TRY(has_orders_of_other_lines(competition, line_id)))
         return fail(ErrorCode::draw_lan_conflict);
     auto const stored = TRY(load_confirmed_snapshot(competition, scope.program.id));

@@ -3,10 +3,11 @@
 #include "coordination/DrawMessages.h"
 #include "roster/OpenCompetition.h"
 
-// The start orders that a coordinator has confirmed, as the other computers keep them to show, print and check. A computer
-// follows one line of coordination: the identifier that the coordinator's workspace gets at its first start and keeps
-// through every restart and every copy of it, unless it takes the place of another. Of each program it keeps the latest order,
-// sealed, and goes back to no earlier one.
+// The start orders that a coordinator has confirmed. In its own workspace they are revisions with a receipt. The other computers keep
+// the latest one of each program, sealed, to show, print and check it, and go back to no earlier one.
+//
+// They follow one line of coordination: the identifier that the coordinator's workspace gets at its first start and keeps through
+// every restart and every copy of it, unless it takes the place of another.
 
 // As the page shows it.
 struct DesktopDrawLanConfirmed {
@@ -52,8 +53,7 @@ Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition&, st
 // What becomes of the orders that this computer has of other lines, of whatever programs.
 enum class OtherLines {
     Keep, // and nothing is taken from this one
-    Forget,
-    BeginAnew, // forgets those of this line too, whose coordinator does not know them
+    BeginAnew, // forgets them, and those of this line too, whose coordinator does not know them
 };
 
 // Keeps an order in a transaction of its own, once it has been made again from the roster and is the same.

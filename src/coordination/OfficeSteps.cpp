@@ -87,7 +87,9 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& c
     if (decision == OrdersFromElsewhere::Keep && !coordinator.endpoint()) {
         TRY(check_draw_lan_start(own, DrawLanMode::Normal));
         if (auto other = TRY(find_other_coordinator(own, address, heard_just_now))) {
-            DrawLanChanges changes { TRY(find_changed_programs(own, OrdersFromElsewhere::Adopt)), TRY(find_changed_programs(own, OrdersFromElsewhere::Forget)) };
+            DrawLanChanges changes;
+            changes.adopting = TRY(find_changed_programs(own, OrdersFromElsewhere::Adopt));
+            changes.replacing = TRY(find_changed_programs(own, OrdersFromElsewhere::Forget));
             return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), std::move(changes)));
         }
     }

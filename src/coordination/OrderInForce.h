@@ -11,7 +11,7 @@
 // - Where nothing is confirmed, the saved order holds, or else the one that came with the roster.
 struct OrderInForce {
     DesktopProgramDraw draw; // its list is the one that holds, with its revision and settings
-    std::optional<LanDrawCursor> confirmed_as; // nothing where the order is saved here, or comes with the roster
+    std::optional<LanDrawCursor> confirmed_as; // by whichever coordinator, this computer's own included
     bool overrules_saved { false }; // another one is saved here, or came with the roster
 };
 

@@ -117,7 +117,7 @@ struct DesktopConfirmedDraw {
 
 // What an office that shares its start orders means for a program on this computer (coordination/OrderInForce.h).
 struct DesktopOfficeDraw {
-    std::optional<DesktopConfirmedDraw> in_force; // nothing where the saved order is
+    std::optional<DesktopConfirmedDraw> in_force; // a confirmed order, on the coordinator too; nothing where none holds
     bool overrules_saved { false }; // while another one is saved here, or came with the roster
     bool has_coordinated { false }; // this computer has confirmed orders alone, and follows nobody
 
