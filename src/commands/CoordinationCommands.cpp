@@ -150,7 +150,7 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_con
         auto answer = send(call.state, *client, coordinator, request);
         // A coordinator that can't answer says itself what is wrong.
         if (!answer && answer.error() == draw_lan_unanswered())
-            return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Компьютер координатора {} не отвечает. Проверьте, включён ли он и есть ли сеть.", trim(address))));
+            return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Координатор {} не отвечает. Проверьте, запущен ли он, включён ли его компьютер и есть ли сеть.", trim(address))));
         return answer;
     };
     auto const news = TRY(ask_for_confirmed_order(ask, program_id, known));

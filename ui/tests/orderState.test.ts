@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { DrawList, OfficeDraw } from '../src/client/records';
-import { describeOrder, steps, type Saying } from '../src/coordination/orderState';
+import type { DrawLanFailoverState, DrawList, OfficeDraw } from '../src/client/records';
+import { describeOrder, describeSuccession, steps, type Saying } from '../src/coordination/orderState';
 import { firstDraw, noReserve } from './support/program';
 
 type Standing = Parameters<typeof describeOrder>[2];
@@ -53,7 +53,10 @@ const tell = (saying?: Saying) =>
 
 const onlyHere = 'Порядок ниже сохранён только на этом компьютере.';
 const maybe = 'Возможно, уже действует другой порядок.';
-const silent = 'Компьютер координатора 10.0.0.1 не отвечает.';
+const silent = 'Координатор 10.0.0.1 не отвечает.';
+const whileItRuns = 'Другие компьютеры получают порядок отсюда, только пока здесь запущен координатор.';
+const followAnother = 'Если старты координирует другой компьютер, подключитесь к нему.';
+const keepOne = 'Если запущен и другой, оставьте только один и подключите к нему остальные компьютеры.';
 
 test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>([
     ['a desk alone', undefined, true, nobody],
@@ -177,4 +180,35 @@ test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>
 ])('%s is told what the start order means there', (_, known, hasSaved, standing, inForce, saved) => {
     const state = describeOrder(known, hasSaved, standing);
     expect([tell(state.inForce), tell(state.saved)]).toEqual([inForce, saved]);
+});
+
+test.each<[string, Partial<DrawLanFailoverState>, RegExp | undefined]>([
+    ['any station', {}, /его заменит резервный. .* любой, который получал старты/],
+    [
+        'a reserve that was never connected',
+        { reserve: 'prepared' },
+        /любой другой, .* Этот сможет только в новой копии/,
+    ],
+    ['a reserve', { reserve: 'paired' }, /примите его роль/],
+    ['a reserve that has taken over', { reserve: 'promoted' }, /примите его роль/],
+    [
+        'a reserve that has given the role back',
+        { reserve: 'promoted', retired: true },
+        /Этот сможет только в новой копии/,
+    ],
+    ['the main computer', { protectedPrimary: true }, /^Если сломан резерв, .* копию его журнала\. /],
+    [
+        'the main computer that asks for its role',
+        { protectedPrimary: true, awaitingReturn: true },
+        /на другом компьютере/,
+    ],
+    ['the main computer with a second reserve', { protectedPrimary: true, rearming: true }, /на другом компьютере/],
+    [
+        'the main computer that has its role back',
+        { protectedPrimary: true, reserve: 'promoted', returned: true },
+        undefined,
+    ],
+])('%s learns who can take the place of its coordinator', (_, failover, expected) => {
+    const text = describeSuccession({ coordinator: null, failover: { ...noReserve, ...failover } });
+    expect(text).toEqual(expected && expect.stringMatching(expected));
 });

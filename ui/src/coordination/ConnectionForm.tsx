@@ -4,6 +4,7 @@ import { Alert } from '../controls/Alert';
 import { intoView } from '../controls/focus';
 import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
 import { useOffice } from './Office';
+import { describeSuccession } from './orderState';
 import type { ReceivingStatus } from './useReceiving';
 
 const statuses: Record<ReceivingStatus, string> = {
@@ -20,9 +21,7 @@ const statuses: Record<ReceivingStatus, string> = {
 // Connects this computer to the coordinator of the office. That is done once, for whatever it hears from it or offers to it.
 export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     const busy = useBusy();
-    const { role, status, reason, replaceOrders, cacheFailed, connection, connect, stop, roles } = useOffice();
-    const isReserve = roles !== undefined && roles.failover.reserve !== 'none' && !roles.failover.protectedPrimary;
-    const mayReplace = role?.mayCoordinate && !isReserve;
+    const { status, reason, replaceOrders, cacheFailed, connection, connect, stop, roles } = useOffice();
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
@@ -59,12 +58,7 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
             {status === 'waiting' && (
                 <p className="muted">
                     Если старты теперь координирует другой компьютер или координатор перезапущен, введите адрес и код,
-                    которые он показывает.
-                    {mayReplace &&
-                        ' Если компьютер координатора сломан, его заменит любой, который получал от него старты: ' +
-                            'подтверждённые порядки сохранятся.'}
-                    {isReserve &&
-                        ' Если основной компьютер сломан, примите его роль ниже, в разделе «Резервный компьютер».'}
+                    которые он показывает. {describeSuccession(roles)}
                 </p>
             )}
             {replaceOrders && (

@@ -147,3 +147,20 @@ function describeBreak({ stopped, connection, link, reason, replaceOrders }: Fac
     if (replaceOrders) return `На этом компьютере порядки прежнего координатора, а не ${connection.address}.`;
     return reason ?? `Нет связи с координатором ${connection.address}.`;
 }
+
+// Who can take the place of a coordinator that is broken, for whoever has followed it. Nothing until the roles are known.
+export function describeSuccession(roles: Office['roles']): string | undefined {
+    if (!roles) return;
+    const { protectedPrimary, reserve, awaitingReturn, retired, returned, rearming } = roles.failover;
+    if (returned) return; // the role is here again
+    if (protectedPrimary) {
+        const place = awaitingReturn || rearming ? ' на другом компьютере' : '';
+        return `Если сломан резерв, принявший роль, восстановите копию его журнала${place}. Если её нет, сделайте координатором компьютер, который получал старты.`;
+    }
+    if (!retired && (reserve === 'paired' || reserve === 'promoted'))
+        return 'Если основной компьютер сломан, примите его роль: «Старты», раздел «Резервный компьютер».';
+    const successor = 'Если компьютер координатора сломан, его заменит резервный. Если резерва нет —';
+    return reserve === 'none'
+        ? `${successor} любой, который получал старты: подтверждённые порядки сохранятся.`
+        : `${successor} любой другой, который получал старты. Этот сможет только в новой копии: создайте резервную копию, восстановите её и запустите координатор там.`;
+}
