@@ -13,10 +13,14 @@ static constexpr json::Field endpoint_fields[] {
     json::field<&DrawLanEndpoint::address>("address"),
     json::field<&DrawLanEndpoint::code>("code"),
     json::field<&DrawLanEndpoint::mode>("mode"),
+    json::field<&DrawLanEndpoint::is_unused>("isUnused").or_default().left_out(),
 };
 json::Table const DrawLanEndpoint::fields { "DrawLanEndpoint", json::closed, endpoint_fields };
 
 static constexpr std::size_t most_given_orders = 200;
+
+// It stands still while the computer sleeps, and so the others have time to ask again.
+using Clock = std::chrono::steady_clock;
 
 // From one start to its stop.
 class DrawLanCoordinator::Run {
@@ -29,6 +33,8 @@ public:
         endpoint.address = m_address.read().status;
         return endpoint;
     }
+
+    bool was_asked_within(Clock::duration time) const { return Clock::now() - m_asked_at.load() < time; }
 
     // Until it is told to stop or the listener fails.
     Result<> serve(std::stop_token const&);
@@ -69,6 +75,7 @@ private:
     std::string m_epoch_id;
     std::string m_line_id;
     std::optional<FileLock> m_lock;
+    std::atomic<Clock::time_point> m_asked_at { Clock::now() }; // by another computer, or started
     std::mutex m_answering; // one request at a time
     std::map<std::string, std::string, std::less<>> m_given_orders; // the replies to pulls, by their requests
     // Of a protected coordinator.
@@ -202,6 +209,7 @@ Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest cons
 
 Result<Bytes> DrawLanCoordinator::Run::reply_to(ByteView request)
 {
+    m_asked_at = Clock::now();
     auto const reply = answer(text_of(request));
     return join_bytes(reply ? *reply : json::write(DrawLanReply { DrawLanRejection { reply.error() } }));
 }
@@ -312,7 +320,11 @@ Result<> DrawLanCoordinator::stop()
 std::optional<DrawLanEndpoint> DrawLanCoordinator::endpoint() const
 {
     std::lock_guard const lock(m_running_mutex);
-    return m_running && !m_running->job.has_ended() ? std::optional(m_running->run->endpoint()) : std::nullopt;
+    if (!m_running || m_running->job.has_ended())
+        return std::nullopt;
+    auto endpoint = m_running->run->endpoint();
+    endpoint.is_unused = !m_running->run->was_asked_within(m_patience);
+    return endpoint;
 }
 
 bool DrawLanCoordinator::decides() const

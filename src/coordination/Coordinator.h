@@ -12,6 +12,7 @@ struct DrawLanEndpoint {
     std::string address; // with the port
     std::string code;
     DrawLanMode mode { DrawLanMode::Normal };
+    bool is_unused { false }; // no other computer has asked it for a while
 
     bool operator==(DrawLanEndpoint const&) const = default;
     static json::Table const fields;
@@ -27,6 +28,12 @@ struct DrawLanReserveAddress {
 // its own until it is stopped.
 class DrawLanCoordinator {
 public:
+    // The others ask every few seconds. Whoever is silent for so long is gone, or has another coordinator.
+    explicit DrawLanCoordinator(std::chrono::milliseconds patience = std::chrono::seconds(30))
+        : m_patience(patience)
+    {
+    }
+
     // The address is one of this computer's. draw_lan_busy while this computer or another program coordinates the
     // competition already, draw_unavailable when nobody can be listened to at the address. A reserve is promoted while it runs
     // as a relay; a protected coordinator has met its reserve before this returns. Where this computer's right to coordinate
@@ -59,6 +66,7 @@ private:
 
     Result<> stop_running();
 
+    std::chrono::milliseconds const m_patience;
     std::mutex m_mutex; // one start or stop at a time
     mutable std::mutex m_running_mutex;
     std::optional<Running> m_running;

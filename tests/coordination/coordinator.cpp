@@ -79,6 +79,19 @@ TEST_F(Coordinator, ConfirmsForOthersUntilItStops)
     EXPECT_EQ(describe(client.send(partner(next), { DrawLanRequest::Preview { candidate } })), "saved");
 }
 
+TEST_F(Coordinator, TellsWhenNoOtherComputerAsksIt)
+{
+    DrawLanCoordinator host { 1s };
+    auto const endpoint = host.start(handle(), address).value();
+    EXPECT_EQ(host.endpoint(), endpoint) << "it has just started";
+    std::this_thread::sleep_for(1s);
+    DrawLanRequest const request { DrawLanRequest::PullConfirmed { anna.morning, {} } };
+    EXPECT_TRUE(host.answer(request));
+    EXPECT_TRUE(host.endpoint()->is_unused) << "its own computer doesn't count";
+    EXPECT_EQ(describe(DrawLanClient().send(partner(endpoint), request)), "snapshot");
+    EXPECT_EQ(host.endpoint(), endpoint);
+}
+
 TEST_F(Coordinator, ConfirmsNothingOnceItsRightHasEnded)
 {
     std::atomic<bool> has_right { true };

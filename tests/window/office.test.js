@@ -24,13 +24,13 @@ async function shareOrder(anna, vera, oleg) {
     const code = await coordinate(anna.page, '10.0.0.1');
     await main.press('Отправить остальным');
     await confirm(anna.page);
-    await main.shows('Этот порядок получают подключённые компьютеры.');
     for (const { page } of [vera, oleg]) {
         await connect(page, '10.0.0.1', code);
         await pressByKey(page, 'Взять порядки этого координатора'); // it may have come up under the header
-        await reader(page).shows('Порядок ниже подтверждён');
+        await reader(page).shows('Порядок ниже подтверждён координатором и обновляется сам.');
         assert.deepEqual(await reader(page).startList(), await main.startList());
     }
+    await main.shows('Этот порядок получают подключённые компьютеры.'); // also when it took them long to connect
 
     // A station replaces the order, and everybody has the new one without pressing anything.
     await draw(vera.page);

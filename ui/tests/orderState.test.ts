@@ -39,6 +39,10 @@ const coordinates = (mode: 'normal' | 'protected' | 'promoted'): Standing => ({
     own: at(mode),
     link: 'online',
 });
+const unused = (mode: 'normal' | 'protected'): Standing => ({
+    ...coordinates(mode),
+    own: { ...at(mode), isUnused: true },
+});
 const follows: Standing = { ...nobody, connection: { address: '10.0.0.1', code: 'code' }, link: 'online' };
 const reserves: Standing = { ...nobody, roles: { coordinator: at('relay'), failover: noReserve } };
 const onLoan: Standing = {
@@ -54,8 +58,6 @@ const tell = (saying?: Saying) =>
 const onlyHere = 'Порядок ниже сохранён только на этом компьютере.';
 const maybe = 'Возможно, уже действует другой порядок.';
 const silent = 'Координатор 10.0.0.1 не отвечает.';
-const whileItRuns = 'Другие компьютеры получают порядок отсюда, только пока здесь запущен координатор.';
-const followAnother = 'Если старты координирует другой компьютер, подключитесь к нему.';
 const keepOne = 'Если запущен и другой, оставьте только один и подключите к нему остальные компьютеры.';
 
 test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>([
@@ -80,12 +82,27 @@ test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>
         'Этот порядок получают подключённые компьютеры.',
     ],
     [
+        'a coordinator that nobody asks',
+        received,
+        true,
+        unused('normal'),
+        undefined,
+        `К этому координатору никто не подключён. ${keepOne}`,
+    ],
+    [
+        'a coordinator that only its reserve knows',
+        received,
+        true,
+        unused('protected'),
+        `К этому координатору подключён только резерв. ${keepOne}`,
+    ],
+    [
         'a coordinator with a newer order',
         another,
         true,
         coordinates('normal'),
         'Порядок ниже получают подключённые компьютеры.',
-        '! Остальные компьютеры видят прежний порядок, редакцию 4. [Отправить остальным]',
+        '! Остальные компьютеры этот порядок ещё не получили. Подтверждён прежний, редакция 4. [Отправить остальным]',
     ],
     [
         'a coordinator with a reserve, where the saved order may be an old one',

@@ -240,6 +240,7 @@ export type DrawLanEndpoint = {
     address: string;
     code: string;
     mode: 'normal' | 'protected' | 'relay' | 'promoted';
+    isUnused?: boolean;
 };
 
 export type DrawLanFailoverState = {

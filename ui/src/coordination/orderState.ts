@@ -1,7 +1,7 @@
 // What the start orders of an office mean for the people at this computer: what is said of them, how urgent that is, and which
 // button stands with it. Every page that speaks of it asks here.
 
-import type { ProgramDraw } from '../client/records';
+import type { DrawLanEndpoint, ProgramDraw } from '../client/records';
 import type { Office } from './Office';
 
 export const steps = {
@@ -78,13 +78,14 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
         // Without a reserve, a confirmed order becomes the next revision here, and is shown once. With one, the two are counted apart,
         // and the saved order may be an old one.
         const isCountedAsSaved = own?.mode === 'normal';
-        if (isCountedAsSaved && !hasAnother)
-            return { saved: { text: 'Этот порядок получают подключённые компьютеры.' } };
-        const inForce = { text: 'Порядок ниже получают подключённые компьютеры.' };
+        const tellWhoGets = (order: string) =>
+            own?.isUnused ? describeSilence(own) : `${order} получают подключённые компьютеры.`;
+        if (isCountedAsSaved && !hasAnother) return { saved: { text: tellWhoGets('Этот порядок') } };
+        const inForce = { text: tellWhoGets('Порядок ниже') };
         if (!hasAnother) return { inForce };
         if (!isCountedAsSaved)
             return { inForce, saved: { text: `${isOnlyHere} Действует подтверждённый.`, step: 'propose' } };
-        const text = `Остальные компьютеры видят прежний порядок, редакцию ${revision}.`;
+        const text = `Остальные компьютеры этот порядок ещё не получили. Подтверждён прежний, редакция ${revision}.`;
         return { inForce, saved: { text, isUrgent: true, step: 'send' } };
     },
 
@@ -136,6 +137,12 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
         };
     },
 };
+
+// After a break in the network, the others may have another coordinator. The reserve must not be taken for that: it has to go on.
+function describeSilence({ mode }: DrawLanEndpoint): string {
+    const partners = mode === 'protected' ? 'подключён только резерв' : 'никто не подключён';
+    return `К этому координатору ${partners}. Если запущен и другой, оставьте только один и подключите к нему остальные компьютеры.`;
+}
 
 // Why nothing is heard any more.
 function describeBreak({ stopped, connection, link, reason, replaceOrders }: Facts): string {
