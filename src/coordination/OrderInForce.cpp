@@ -48,16 +48,8 @@ Result<KnownOrders> read_known_orders(OpenCompetition& competition, std::string_
     return KnownOrders { std::move(own), std::move(confirmed) };
 }
 
-Result<bool> has_coordinated_alone(OpenCompetition& competition)
+OrderInForce choose_order(KnownOrders known)
 {
-    return TRY(has_confirmed_orders(competition)) && !TRY(has_part_in_reserve(competition)) && !TRY(read_followed_coordinator(competition)) && !TRY(has_restored_line(competition));
-}
-
-}
-
-Result<OrderInForce> read_order_in_force(OpenCompetition& competition, std::string_view program_id)
-{
-    auto known = TRY(read_known_orders(competition, program_id));
     OrderInForce order { .overrules_saved = known.overrules_own() };
     order.draw = std::move(known.own);
     if (known.confirmed) {
@@ -69,15 +61,37 @@ Result<OrderInForce> read_order_in_force(OpenCompetition& competition, std::stri
     return order;
 }
 
+// Or the workspace from whose backup this one comes has.
+Result<bool> has_coordinated_alone(OpenCompetition& competition)
+{
+    return TRY(has_confirmed_orders(competition)) && !TRY(has_part_in_reserve(competition)) && !TRY(read_followed_coordinator(competition));
+}
+
+}
+
+Result<OrderInForce> read_order_in_force(OpenCompetition& competition, std::string_view program_id)
+{
+    return choose_order(TRY(read_known_orders(competition, program_id)));
+}
+
+Result<std::optional<DesktopOfficeDraw>> describe_office_draw(OpenCompetition& competition, OrderInForce const& order)
+{
+    bool const has_coordinated = TRY(has_coordinated_alone(competition));
+    if (!order.confirmed_as && !has_coordinated)
+        return std::nullopt;
+    bool const is_restored = has_coordinated && TRY(has_restored_line(competition));
+    DesktopOfficeDraw office { .overrules_saved = order.overrules_saved, .has_coordinated = has_coordinated && !is_restored, .is_restored = is_restored };
+    if (order.confirmed_as)
+        office.in_force = { order.draw.revision, *order.draw.current, *order.draw.settings };
+    return office;
+}
+
 Result<DesktopProgramDraw> load_program_draw(OpenCompetition& competition, std::string_view program_id)
 {
     auto known = TRY(read_known_orders(competition, program_id));
-    DesktopOfficeDraw office { .overrules_saved = known.overrules_own(), .has_coordinated = TRY(has_coordinated_alone(competition)) };
-    if (auto& confirmed = known.confirmed)
-        office.in_force = { confirmed->cursor.revision, std::move(confirmed->list), std::move(confirmed->proposal) };
-    if (office.in_force || office.has_coordinated)
-        known.own.office = std::move(office);
-    return std::move(known.own);
+    auto own = known.own;
+    own.office = TRY(describe_office_draw(competition, choose_order(std::move(known))));
+    return own;
 }
 
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(OpenCompetition& competition)

@@ -18,6 +18,9 @@ struct OrderInForce {
 // draw_program_invalid for a program that the roster does not have, draw_input_invalid where its entries do not make starts.
 Result<OrderInForce> read_order_in_force(OpenCompetition&, std::string_view program_id);
 
+// What the page has to know of the order beside its starts. Nothing where no order was ever confirmed.
+Result<std::optional<DesktopOfficeDraw>> describe_office_draw(OpenCompetition&, OrderInForce const&);
+
 // The saved order, with what the office has made of it.
 Result<DesktopProgramDraw> load_program_draw(OpenCompetition&, std::string_view program_id);
 

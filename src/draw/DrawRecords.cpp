@@ -76,6 +76,7 @@ static constexpr json::Field office_fields[] {
     json::field<&DesktopOfficeDraw::in_force>("inForce"),
     json::field<&DesktopOfficeDraw::overrules_saved>("overrulesSaved"),
     json::field<&DesktopOfficeDraw::has_coordinated>("hasCoordinated"),
+    json::field<&DesktopOfficeDraw::is_restored>("isRestored").or_default().left_out(),
 };
 json::Table const DesktopOfficeDraw::fields { "DesktopOfficeDraw", json::closed, office_fields };
 

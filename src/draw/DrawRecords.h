@@ -120,6 +120,7 @@ struct DesktopOfficeDraw {
     std::optional<DesktopConfirmedDraw> in_force; // a confirmed order, on the coordinator too; nothing where none holds
     bool overrules_saved { false }; // while another one is saved here, or came with the roster
     bool has_coordinated { false }; // this computer has confirmed orders alone, and follows nobody
+    bool is_restored { false }; // another one has, and a backup has brought its orders here
 
     bool operator==(DesktopOfficeDraw const&) const = default;
     static json::Table const fields;

@@ -275,6 +275,14 @@ TEST(CoordinationCommands, AskOnceWhereABackupHasBroughtACoordinator)
     desk.call("stop_desktop_draw_lan");
     Secretary { desk }.draw('b');
     auto const backup = read_saved_file(desk.call<SavedFileLocation>("save_desktop_backup"));
+    // What the page knows there without a coordinator.
+    auto const past = [](TestProgram& page) {
+        auto const office = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } }).office.value();
+        if (office.is_restored)
+            return "restored";
+        return office.has_coordinated ? "its own" : "none";
+    };
+    EXPECT_STREQ(past(desk), "its own");
 
     for (auto const* restore : { "restore_desktop_backup", "restore_workspace_slot" }) {
         TestProgram other;
@@ -282,9 +290,14 @@ TEST(CoordinationCommands, AskOnceWhereABackupHasBroughtACoordinator)
         if (slot.find("epoch"))
             other.epoch = text_at(slot, "epoch");
         EXPECT_EQ(order_in_force(other), order_in_force(desk));
+        EXPECT_STREQ(past(other), "restored");
+        other.call("keep_desktop_draw_lan_coordinator", { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.9", "a-code-of-22-characters" }) } });
+        EXPECT_STREQ(past(other), "none") << "it follows another one";
+        other.call("keep_desktop_draw_lan_coordinator");
         EXPECT_EQ(read_changes(other, address), "adopting Утро, replacing Утро") << "the confirmed one comes back";
         EXPECT_EQ(try_call(other, "start_desktop_draw_lan", address, true), "done");
         other.call("stop_desktop_draw_lan");
+        EXPECT_STREQ(past(other), "its own");
         EXPECT_EQ(try_call(other, "start_desktop_draw_lan", address), "done");
     }
 }

@@ -21,6 +21,7 @@ const received: OfficeDraw = {
 };
 const another = { ...received, overrulesSaved: true };
 const tried = { inForce: null, overrulesSaved: false, hasCoordinated: true };
+const restored = { ...tried, hasCoordinated: false, isRestored: true };
 
 const nobody: Standing = {
     role: { commands: 'desktop', mayCoordinate: true, mayFollow: true },
@@ -58,12 +59,36 @@ const tell = (saying?: Saying) =>
 const onlyHere = 'Порядок ниже сохранён только на этом компьютере.';
 const maybe = 'Возможно, уже действует другой порядок.';
 const silent = 'Координатор 10.0.0.1 не отвечает.';
+const whileItRuns = 'Другие компьютеры получают порядок отсюда, только пока здесь запущен координатор.';
+const followAnother = 'Если старты координирует другой компьютер, подключитесь к нему.';
 const keepOne = 'Если запущен и другой, оставьте только один и подключите к нему остальные компьютеры.';
 
 test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>([
     ['a desk alone', undefined, true, nobody],
     ['one whose part is not known yet', received, true, { ...nobody, roles: undefined }],
-    ['one that once coordinated', tried, true, nobody, '[Перейти к запуску координатора]'],
+    [
+        'one that once coordinated',
+        tried,
+        true,
+        nobody,
+        `${whileItRuns} ${followAnother} [Перейти к запуску координатора]`,
+    ],
+    [
+        'a copy on loan that once coordinated, and can follow nobody',
+        tried,
+        true,
+        { ...nobody, role: { commands: 'managed', mayCoordinate: true, mayFollow: false } },
+        `${whileItRuns} [Перейти к запуску координатора]`,
+    ],
+    [
+        'one with the backup of a coordinator',
+        restored,
+        true,
+        nobody,
+        `Соревнование восстановлено из резервной копии. ${followAnother} [Подключиться к координатору]`,
+    ],
+    ['the same, once it is connected', restored, false, { ...follows, link: 'connecting' }],
+    ['one that may only look at the competition', received, true, { ...nobody, role: null, roles: undefined }],
     ['a coordinator without an order', undefined, false, coordinates('normal')],
     [
         'a coordinator that has confirmed none',

@@ -439,6 +439,7 @@ export type OfficeDraw = {
     inForce: ConfirmedDraw | null;
     overrulesSaved: boolean;
     hasCoordinated: boolean;
+    isRestored?: boolean;
 };
 
 export type ProgramDraw = {

@@ -40,17 +40,20 @@ export function describeOrder(known: ProgramDraw['office'], hasSaved: boolean, s
     return { situation, ...sayings[situation]({ ...standing, revision, hasSaved, hasAnother }) };
 }
 
-type Situation = 'alone' | 'rests' | 'coordinates' | 'lacksReserve' | 'reserves' | 'follows' | 'isCutOff';
+type Situation =
+    'alone' | 'rests' | 'isRestored' | 'coordinates' | 'lacksReserve' | 'reserves' | 'follows' | 'isCutOff';
 
 function findSituation(known: ProgramDraw['office'], standing: Standing): Situation {
     const { role, roles, failed, own, stopped, connection, link } = standing;
+    if (!role) return 'alone'; // the competition may only be looked at
     const isBroken = link !== 'off' && link !== 'connecting' && link !== 'online';
     if (own) return own.mode === 'protected' && isBroken ? 'lacksReserve' : 'coordinates';
     if (isBroken) return 'isCutOff';
     if (connection) return 'follows';
-    if (role?.mayCoordinate && !roles && !failed) return 'alone'; // until it is known
+    if (role.mayCoordinate && !roles && !failed) return 'alone'; // until it is known
     if (stopped || known?.inForce) return 'isCutOff';
     if (roles?.coordinator) return 'reserves';
+    if (known?.isRestored) return 'isRestored';
     return known?.hasCoordinated ? 'rests' : 'alone';
 }
 
@@ -62,13 +65,24 @@ interface Facts extends Standing {
 
 const mayHaveChanged = 'Возможно, уже действует другой порядок.';
 const isOnlyHere = 'Порядок ниже сохранён только на этом компьютере.';
+const followAnother = 'Если старты координирует другой компьютер, подключитесь к нему.';
 
 const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>> = {
     // It has neither received an order nor coordinates.
     alone: () => ({}),
 
     // It has coordinated without the help of others, and doesn't now.
-    rests: () => ({ inForce: { step: 'coordinate' } }),
+    rests: ({ role }) => {
+        if (!role?.mayCoordinate) return {};
+        const text = 'Другие компьютеры получают порядок отсюда, только пока здесь запущен координатор.';
+        return { inForce: { text: role.mayFollow ? `${text} ${followAnother}` : text, step: 'coordinate' } };
+    },
+
+    // Its backup comes from a computer that may still coordinate.
+    isRestored: ({ role }) => {
+        const text = `Соревнование восстановлено из резервной копии. ${followAnother}`;
+        return role?.mayFollow ? { inForce: { text, step: 'connect' } } : {};
+    },
 
     coordinates: ({ own, revision, hasSaved, hasAnother }) => {
         if (revision === undefined) {
