@@ -62,7 +62,7 @@ static std::vector<std::string> describe_rules(std::optional<ResultsOverview> co
 {
     if (!results)
         return { "Для программы нет доступных локальных результатов." };
-    auto const& [profile, setup, rows, places] = results->view;
+    auto const& profile = results->view.profile;
     std::vector<std::string> notes { fmt::format("Профиль: {}.", profile.label) };
     if (!profile.assignments.empty())
         notes.push_back(describe_judges(profile.assignments));
@@ -70,7 +70,7 @@ static std::vector<std::string> describe_rules(std::optional<ResultsOverview> co
         notes.push_back("Ошибки: схемы / технические. Штраф указан в процентных пунктах.");
         return notes;
     }
-    if (setup)
+    if (auto const& setup = results->view.jumping_setup)
         notes.push_back(describe_timing(*setup));
     notes.push_back("Штрафы фаз: препятствия / время / всего.");
     return notes;

@@ -24,6 +24,7 @@ static Result<ProgramResultsContext> load_program_results_context(OpenCompetitio
 {
     auto profile = TRY(resolve_program_results_profile(competition.roster, program_id));
     auto order = TRY(read_order_in_force(competition, program_id));
+    order.draw.office = TRY(describe_office_draw(competition, order));
     auto const scope = TRY(competition.find_program(program_id, ErrorCode::results_input_invalid));
     return ProgramResultsContext { std::move(profile), std::move(order.draw), scope };
 }

@@ -46,6 +46,7 @@ static constexpr json::Field view_fields[] {
     json::field<&DesktopResultsView::jumping_setup>("jumpingSetup"),
     json::field<&DesktopResultsView::rows>("rows"),
     json::field<&DesktopResultsView::places>("places"),
+    json::field<&DesktopResultsView::office>("office").left_out(),
 };
 json::Table const DesktopResultsView::fields { "DesktopResultsView", json::closed, view_fields };
 
@@ -139,5 +140,6 @@ Result<DesktopResultsView> build_results_view(DesktopRoster const& roster, Progr
     DesktopResultsView view { .profile = describe(profile), .jumping_setup = std::move(results.setup) };
     view.rows = TRY(list_performances(draw, std::move(results.latest)));
     view.places = TRY(place_entries(roster, profile.program, view.rows));
+    view.office = draw.office;
     return view;
 }

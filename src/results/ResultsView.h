@@ -55,6 +55,7 @@ struct DesktopResultsView {
     std::vector<DesktopResultRow> rows; // in the order of the starts
     // Class by class, the best first. A class has places once all its entries have confirmed results.
     std::vector<DesktopResultPlace> places;
+    std::optional<DesktopOfficeDraw> office; // as the program's draw has it
 
     static json::Table const fields;
 };

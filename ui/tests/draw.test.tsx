@@ -23,11 +23,7 @@ async function openDraw(programId: string, mode: AccessMode = 'local', entries =
     const program = roster.programs.find((program) => program.id === programId)!;
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <OfficeProvider
-                watched
-                roster={roster}
-                role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}
-            >
+            <OfficeProvider roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
                 <DrawPage mode={mode} roster={{ ...roster, entries }} program={program} visible onOpen={() => {}} />
             </OfficeProvider>
         </WorkspaceInvokerProvider>,

@@ -38,7 +38,7 @@ const ignore = () => {};
 function Office() {
     const { role } = useOfficeRole('local', false);
     return (
-        <OfficeProvider roster={roster} role={role} watched>
+        <OfficeProvider roster={roster} role={role}>
             <ScoreExchange roster={roster} enabled summarized onOpen={ignore}>
                 {null}
             </ScoreExchange>

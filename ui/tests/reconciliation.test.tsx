@@ -44,7 +44,7 @@ function show(commands: Parameters<typeof startProgram>[0]) {
     }
     render(
         <WorkspaceInvokerProvider epoch="now">
-            <OfficeProvider watched roster={roster} role={null}>
+            <OfficeProvider roster={roster} role={null}>
                 <Page />
             </OfficeProvider>
         </WorkspaceInvokerProvider>,

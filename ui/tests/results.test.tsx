@@ -1,15 +1,16 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
+import type { DrawList, ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
 import { OfficeProvider } from '../src/coordination/Office';
+import type { OfficeRole } from '../src/coordination/useOfficeRole';
 import { describeLoss, mayClose } from '../src/controls/unsaved';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
-import { refuse, roster, startProgram, transferCode } from './support/program';
+import { firstDraw, noReserve, refuse, roster, startProgram, transferCode } from './support/program';
 
 const judges = (['H', 'C', 'B'] as const).map((position) => ({
     id: position,
@@ -89,10 +90,10 @@ function startResults(view: ResultsView) {
     return { ...program, stored, saved, save };
 }
 
-function Editor({ id, ...more }: { id: string } & Partial<EditorProps>) {
+function Editor({ id, role = null, ...more }: { id: string; role?: OfficeRole | null } & Partial<EditorProps>) {
     return (
         <WorkspaceInvokerProvider epoch="now">
-            <OfficeProvider roster={roster} role={null} watched={false}>
+            <OfficeProvider roster={roster} role={role}>
                 <ResultsEditor
                     mode="local"
                     roster={roster}
@@ -718,6 +719,28 @@ test('another start order moves no pair under the hands of the operator, but whe
     await waitFor(() => expect(pairs()).toEqual(before));
     expect(field('Оценка H, 2 · Шаг').value).toBe('6');
     expect(screen.queryByRole('button', { name: 'Показать новый порядок' })).toBeNull();
+});
+
+test('the main computer of a reserve says above the riders that another order may hold', async () => {
+    const list: DrawList = {
+        source: 'manual',
+        items: [],
+        importedRevision: null,
+        seed: null,
+        uniform: null,
+        finishesAt: null,
+        coreVersion: null,
+    };
+    const inForce = { revision: 3, list, settings: firstDraw };
+    const office = { inForce, overrulesSaved: false, hasCoordinated: false };
+    const { commands } = startResults({ ...dressage, office });
+    commands.list_desktop_draw_lan_confirmed = () => [{ programId: 'dressage', ...inForce }];
+    commands.get_desktop_draw_lan_failover_state = () => ({ ...noReserve, protectedPrimary: true });
+    const { rerender } = render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    expect(screen.queryByText(/^Возможно/)).toBeNull();
+    rerender(<Editor id="dressage" role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }} />);
+    await screen.findByText(/^Возможно, уже действует другой порядок. Этот компьютер координировал старты/);
 });
 
 test('places are shown as the program gives them, and a competition that is handed over is only read', async () => {

@@ -581,6 +581,7 @@ export type ResultsView = {
     jumpingSetup: JumpingSetup | null;
     rows: ResultRow[];
     places: ResultPlace[];
+    office?: OfficeDraw;
 };
 
 export type Roster = {

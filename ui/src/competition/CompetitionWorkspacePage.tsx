@@ -173,7 +173,7 @@ export function CompetitionWorkspacePage(props: Props) {
                     Закрыть состав
                 </button>
                 <div className="desktop-event-content">
-                    <OfficeProvider roster={roster} role={office.role} watched={shown === 'draw'}>
+                    <OfficeProvider roster={roster} role={office.role}>
                         <ScoreExchange
                             roster={roster}
                             enabled={isLocal}

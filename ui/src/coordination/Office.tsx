@@ -50,13 +50,12 @@ export function useOffice(): Office {
 interface Props {
     roster: Roster;
     role: OfficeRole | null;
-    watched: boolean; // what this computer does for the others is on the page
     children: ReactNode;
 }
 
 // What this computer is among those of the office that share one start order, and what it hears from them. The roles change by
 // themselves too, as when the coordinator connects to this computer as its reserve.
-export function OfficeProvider({ roster, role, watched, children }: Props) {
+export function OfficeProvider({ roster, role, children }: Props) {
     const invoke = useWorkspaceInvoker();
     const commands = role?.commands;
     const read = useCallback(async () => {
@@ -66,7 +65,7 @@ export function OfficeProvider({ roster, role, watched, children }: Props) {
         ]);
         return { coordinator: coordinator && withoutPort(coordinator), failover };
     }, [invoke, commands]);
-    const { value: roles, failed, ask: check } = useWatch(read, 3000, watched && role?.mayCoordinate === true);
+    const { value: roles, failed, ask: check } = useWatch(read, 3000, role?.mayCoordinate === true);
     const coordinator = roles?.coordinator ?? null;
     const own = coordinator?.mode === 'relay' ? null : coordinator;
     const [ownAddress, setOwnAddress] = useState('');

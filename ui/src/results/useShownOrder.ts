@@ -16,11 +16,7 @@ export function useShownOrder(programId: string, results: Loaded<ResultsView>, v
     const office = useOffice();
     const confirmed = office.confirmed.get(programId);
     // Whether the order that the program knows may have been replaced elsewhere.
-    const { inForce } = describeOrder(
-        confirmed && { inForce: confirmed, overrulesSaved: false, hasCoordinated: false },
-        false,
-        office,
-    );
+    const { inForce } = describeOrder(value?.office, false, office);
     const doubt = confirmed && inForce?.isUrgent ? inForce.text : undefined;
     const known = useRef(confirmed);
     useEffect(() => {
