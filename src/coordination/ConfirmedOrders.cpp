@@ -187,17 +187,26 @@ Result<> store_confirmed_snapshot(OpenCompetition& competition, LanDrawSnapshot 
     WithoutWaitingForTheDisk const hurry(competition.database); // the coordinator has the order too
     auto transaction = TRY(Transaction::begin(competition.database));
     auto const scope = TRY(competition.find_program(snapshot.program_id, ErrorCode::draw_program_invalid));
-    auto const& line_id = snapshot.cursor.coordinator_id;
-    if (other_lines == OtherLines::BeginAnew)
-        TRY(forget_orders_of_other_lines(competition, {}));
-    else if (TRY(has_orders_of_other_lines(competition, line_id)))
-        return fail(ErrorCode::draw_lan_conflict);
-    auto const stored = TRY(load_confirmed_snapshot(competition, scope.program.id));
-    if (stored == snapshot)
-        return {};
-    if ((stored && stored->cursor.revision >= snapshot.cursor.revision) || !comes_from_roster(competition.roster, snapshot))
+    if (other_lines == OtherLines::Keep) {
+        if (TRY(has_orders_of_other_lines(competition, snapshot.cursor.coordinator_id)))
+            return fail(ErrorCode::draw_lan_conflict);
+        auto const stored = TRY(load_confirmed_snapshot(competition, scope.program.id));
+        if (stored == snapshot)
+            return {};
+        if (stored && stored->cursor.revision >= snapshot.cursor.revision)
+            return fail(ErrorCode::draw_lan_conflict);
+    }
+    if (!comes_from_roster(competition.roster, snapshot))
         return fail(ErrorCode::draw_lan_conflict);
     TRY(write_snapshot(scope, snapshot));
     TRY(transaction.commit());
+    return {};
+}
+
+Result<> forget_confirmed_snapshot(OpenCompetition& competition, std::string_view program_id)
+{
+    auto const package_digest = TRY(competition.package_digest());
+    TRY(execute_statement_with_params(competition.database,
+        "DELETE FROM local_draw_lan_confirmed WHERE workspace_id = 1 AND package_digest = ?1 AND program_id = ?2", { package_digest, program_id }));
     return {};
 }

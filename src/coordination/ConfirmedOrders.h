@@ -7,7 +7,8 @@
 // the latest one of each program, sealed, to show, print and check it, and go back to no earlier one.
 //
 // They follow one line of coordination: the identifier that the coordinator's workspace gets at its first start and keeps through
-// every restart and every copy of it, unless it takes the place of another.
+// every restart and every copy of it, unless it takes the place of another. Whoever changes to another line does so program by program:
+// each keeps the order that it has until the one in its place is here.
 
 // As the page shows it.
 struct DesktopDrawLanConfirmed {
@@ -50,15 +51,16 @@ Result<std::optional<LanDrawSnapshot>> serve_confirmed_pull(OpenCompetition&, st
 
 // The follower's side.
 
-// What becomes of the orders that this computer has of other lines, of whatever programs.
+// What becomes of the orders that this computer has of other lines.
 enum class OtherLines {
-    Keep, // and nothing is taken from this one
-    BeginAnew, // forgets them, and those of this line too, whose coordinator does not know them
+    Keep, // and nothing is taken from this one, of whatever program
+    Replace, // the program's order, also one of this line that its coordinator does not know
 };
 
 // Keeps an order in a transaction of its own, once it has been made again from the roster and is the same.
 // draw_lan_conflict when it is not, when this computer has a later one, or has orders of another line that are to be kept.
 Result<> store_confirmed_snapshot(OpenCompetition&, LanDrawSnapshot const&, OtherLines = OtherLines::Keep);
+Result<> forget_confirmed_snapshot(OpenCompetition&, std::string_view program_id);
 
 // For a computer that decides on the orders from now on, or has got the right to: keeps what is confirmed in the workspace from which it
 // does so, in the place of whatever it has from elsewhere. Until then it may have heard of less.

@@ -21,7 +21,7 @@ static constexpr json::Field refusal_fields[] {
 };
 json::Table const DrawLanRefusal::fields { "DrawLanRefusal", json::closed, refusal_fields };
 
-DrawLanRefusal DrawLanRefusal::of_another_coordinator(WorkspaceError error, std::optional<DrawLanChanges> changes)
+DrawLanRefusal DrawLanRefusal::of_another_coordinator(WorkspaceError error, DrawLanChanges changes)
 {
     DrawLanRefusal refusal(std::move(error));
     refusal.replace_orders = true;
@@ -137,6 +137,15 @@ Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const& ask, std::s
     return news;
 }
 
+// Whether the program gets another start order when the one that is confirmed here gives way to the coordinator's.
+static Result<bool> brings_another_order(OpenCompetition& own, ConfirmedNews const& news)
+{
+    auto const program = TRY(load_program_draw(own, news.program_id));
+    auto const saved = program.current ? program.current->items : std::vector<DesktopDrawItem> {};
+    auto const in_force = program.office && program.office->in_force ? program.office->in_force->list.items : saved;
+    return in_force != (news.order ? news.order->list.items : saved);
+}
+
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_order(OpenCompetition& own, ConfirmedNews const& news, std::optional<std::string> const& bound_line, bool may_replace)
 {
     auto const& [program_id, order, refused_line] = news;
@@ -144,13 +153,17 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_or
     bool const stand_against = refused_line || (order && TRY(has_orders_of_other_lines(own, line)));
     // A coordinator that has confirmed nothing is known by the line that it refused.
     bool const go_by_themselves = bound_line && refused_line != bound_line && (!order || line == bound_line);
-    if (stand_against && !go_by_themselves && !may_replace)
-        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict));
+    if (stand_against && !go_by_themselves && !may_replace) {
+        DrawLanChanges changes;
+        if (TRY(brings_another_order(own, news)))
+            changes.replacing.push_back(program_id);
+        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict, std::move(changes)));
+    }
 
     if (order)
-        TRY(store_confirmed_snapshot(own, *order, stand_against ? OtherLines::BeginAnew : OtherLines::Keep));
+        TRY(store_confirmed_snapshot(own, *order, stand_against ? OtherLines::Replace : OtherLines::Keep));
     else if (stand_against)
-        TRY(forget_orders_of_other_lines(own, {}));
+        TRY(forget_confirmed_snapshot(own, program_id));
     auto stored = TRY(load_confirmed_snapshot(own, program_id));
     return stored ? std::optional(to_confirmed_list(std::move(*stored))) : std::nullopt;
 }

@@ -9,7 +9,8 @@
 // each step as a whole; with a reserve, in reserve/ReserveSteps.h. Orders that another coordinator has confirmed never go in silence:
 // the step is refused, and does what it was asked for once the operator has decided on them.
 
-// The programs whose start order becomes another one, by either decision.
+// The programs whose start order becomes another one when this computer goes on with the orders of another coordinator, or lets them
+// go. Whoever follows can only let them go, and hears of the program for which it has asked.
 struct DrawLanChanges {
     std::vector<std::string> adopting;
     std::vector<std::string> replacing;
@@ -21,14 +22,14 @@ struct DrawLanRefusal {
     ErrorCode code;
     std::string message;
     bool replace_orders { false }; // the operator may decide
-    std::optional<DrawLanChanges> changes {}; // where this computer would become the coordinator
+    std::optional<DrawLanChanges> changes {}; // by either decision
 
     DrawLanRefusal(WorkspaceError error)
         : code(error.code)
         , message(std::move(error.message))
     {
     }
-    static DrawLanRefusal of_another_coordinator(WorkspaceError, std::optional<DrawLanChanges> = {});
+    static DrawLanRefusal of_another_coordinator(WorkspaceError, DrawLanChanges);
 
     static json::Table const fields;
 };
@@ -59,5 +60,5 @@ using DrawLanQuestion = std::function<Result<LanDrawResponse>(DrawLanRequest con
 Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const&, std::string const& program_id, std::optional<LanDrawCursor> const& known);
 
 // Keeps what the coordinator has said, and answers the confirmed order that this computer has then. Where its part in a reserve binds
-// it to the coordinator's line, orders of other lines count for nothing.
+// it to the coordinator's line, orders of other lines count for nothing. Those of other programs stay until they are asked for.
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_order(OpenCompetition&, ConfirmedNews const&, std::optional<std::string> const& bound_line, bool may_replace);

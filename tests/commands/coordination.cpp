@@ -140,10 +140,10 @@ bool follow(TestClient& page, DrawLanEndpoint const& coordinator)
     return is_asked;
 }
 
-// What the question before a start says: "adopting Вечер, replacing Утро Вечер".
-std::string read_changes(TestClient& page, TestClient::Arguments const& address)
+// What the question before a start, or another step, says: "adopting Вечер, replacing Утро Вечер".
+std::string read_changes(TestClient& page, TestClient::Arguments const& arguments, std::string const& step = "start_desktop_draw_lan")
 {
-    auto const refusal = json::parse(page.start("start_desktop_draw_lan", address).get().json).value();
+    auto const refusal = json::parse(page.start(step, arguments).get().json).value();
     auto const* changes = refusal.find("changes");
     if (!changes)
         return "no question";
@@ -222,6 +222,43 @@ TEST(CoordinationCommands, GoOnWithAllOrdersOfTheOfficeWhereTheCoordinatorBreaks
         EXPECT_EQ(order_in_force(*page), of_morning);
         EXPECT_EQ(order_in_force(*page, evening), order_in_force(mistaken, evening));
     }
+}
+
+TEST(CoordinationCommands, KeepTheOrderOfEachProgramUntilTheNextCoordinatorHasAnsweredForIt)
+{
+    OfficeNetwork const network;
+    TestProgram office;
+    TestProgram wrong;
+    TestProgram station;
+    for (auto* page : { &office, &wrong, &station })
+        Secretary { *page }.open_competition();
+    auto const by_mistake = wrong.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.2" } });
+    Secretary { station }.confirm(by_mistake, 'a');
+    Secretary { wrong, evening }.confirm(by_mistake, 'b');
+    follow(station, by_mistake);
+    auto const of_evening = order_in_force(station, evening);
+
+    auto const coordinator = office.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.1" } });
+    auto const changes_of = [&](std::string const& program) {
+        return read_changes(station, at(coordinator, { { "programId", program } }), "poll_desktop_draw_lan_confirmed");
+    };
+    EXPECT_EQ(changes_of(morning), "adopting, replacing") << "the same order is saved here";
+    EXPECT_EQ(changes_of(evening), "adopting, replacing Вечер") << "there is no other";
+    Secretary { office, evening }.confirm(coordinator, 'b');
+    EXPECT_EQ(changes_of(evening), "adopting, replacing");
+    Secretary { office }.confirm(coordinator, 'c');
+    EXPECT_EQ(changes_of(morning), "adopting, replacing Утро");
+
+    // The coordinator goes after its first answer.
+    EXPECT_EQ(try_call(station, "poll_desktop_draw_lan_confirmed", at(coordinator), true), "done");
+    office.call("stop_desktop_draw_lan");
+    EXPECT_EQ(order_in_force(station), order_in_force(office));
+    EXPECT_EQ(order_in_force(station, evening), of_evening);
+    EXPECT_EQ(station.call<std::vector<DesktopDrawLanConfirmed>>("list_desktop_draw_lan_confirmed").size(), 2);
+
+    auto const restarted = office.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.1" } });
+    EXPECT_TRUE(follow(station, restarted));
+    EXPECT_FALSE(follow(station, restarted));
 }
 
 // Somebody has put back an older copy of its folder, which knows less than the others.

@@ -61,7 +61,7 @@ TEST(OrderInForce, IsAConfirmedOneOnlyWhereThatBindsThisComputer)
 
     // Under the same number as the one of its own.
     auto const received = elsewhere.confirm(elsewhere.draw(elsewhere.morning, 'c'));
-    EXPECT_TRUE(store_confirmed_snapshot(here.competition, received, OtherLines::BeginAnew));
+    EXPECT_TRUE(store_confirmed_snapshot(here.competition, received, OtherLines::Replace));
     EXPECT_EQ(describe(here), "confirmed 2 over another");
 }
 
