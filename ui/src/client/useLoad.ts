@@ -21,6 +21,11 @@ export function useLoad<T>(read: () => Promise<T>, fallback: string): Loaded<T> 
         loading: true,
         failure: null,
     });
+    const [asked, setAsked] = useState(() => read);
+    if (asked !== read) {
+        setAsked(() => read);
+        setState((state) => ({ ...state, loading: true })); // what is there belongs to the question before
+    }
 
     useEffect(() => {
         const question = ++latest.current;

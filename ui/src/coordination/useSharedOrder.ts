@@ -1,17 +1,28 @@
-import { useId, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import type { ProgramDraw } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
 import { useOffice } from './Office';
-import { describeOrder, type Step } from './orderState';
+import { describeOrder, type OrderState, type Step } from './orderState';
 import { useCoordination, type Coordination } from './useCoordination';
 import { useProposal } from './useProposal';
 
 export type SharedOrder = ReturnType<typeof useSharedOrder>;
 
 // The start order of a program in an office that shares it: what it means for the people here, and the way of the order that is
-// saved here to the others. `newest` is the revision that may go there, or 0. `readAnew` asks the program for the order again.
-export function useSharedOrder(programId: string, draw: ProgramDraw, newest: number, readAnew: () => Promise<unknown>) {
+// saved here to the others. `newest` is the revision that may go there, or 0. `readAnew` asks the program for the order again, and
+// `isOutdated` says that an answer is under way.
+export function useSharedOrder(
+    programId: string,
+    draw: ProgramDraw,
+    newest: number,
+    readAnew: () => Promise<unknown>,
+    isOutdated: boolean,
+) {
     const office = useOffice();
+    // What is said of an order comes and goes with it.
+    const said = useRef<{ draw: ProgramDraw; state: OrderState }>(undefined);
+    if (!isOutdated || said.current?.draw !== draw)
+        said.current = { draw, state: describeOrder(draw.office, newest > 0, office) };
     const { own, connection, stopped, ownAddress, askNow } = office;
     const coordination = useCoordination();
     const outcome = useOutcome(coordination, newest, own?.address ?? connection?.address);
@@ -67,7 +78,7 @@ export function useSharedOrder(programId: string, draw: ProgramDraw, newest: num
     }
 
     return {
-        state: describeOrder(draw.office, newest > 0, office),
+        state: said.current.state,
         take,
         coordination,
         outcome, // of the last action: for whoever has asked for it
