@@ -148,6 +148,18 @@ test('whoever was connected to the coordinator once is connected again, also fro
     await press('Обновить подключение');
     await screen.findByText('Связь с координатором установлена.');
     await waitFor(() => expect(kept).toEqual({ address: '10.0.0.2', code: newCode }));
+    expect(document.activeElement!.textContent).toMatch(/^Координатор ещё не подтвердил порядок/);
+
+    // Whoever has gone on to something else meanwhile stays there.
+    let answer = () => {};
+    program.commands.poll_desktop_draw_lan_confirmed = () => new Promise((resolve) => (answer = () => resolve(null)));
+    await press('Обновить подключение');
+    await type('IPv4-адрес этого компьютера', '10.0');
+    program.commands.poll_desktop_draw_lan_confirmed = () => null;
+    answer();
+    await screen.findByText('Связь с координатором установлена.');
+    await user.keyboard('.0.3');
+    expect(screen.getByLabelText<HTMLInputElement>('IPv4-адрес этого компьютера').value).toBe('10.0.0.3');
     await press('Остановить получение');
     await waitFor(() => expect(kept).toBeNull());
 });
@@ -158,13 +170,17 @@ test('the orders of another coordinator go only when somebody agrees', async () 
         if (!args.replaceOrders && !args.adoptOrders)
             throw { code: 'draw_lan_conflict', message: 'Другой координатор.', replaceOrders: true, changes };
     };
-    let hasOthers = true;
+    const opposed = new Set(['jumping', 'dressage']);
+    let revision = 7;
     const program = startProgram({
-        list_desktop_draw_lan_confirmed: () => [{ programId: 'jumping', revision: 7, ...order }],
-        poll_desktop_draw_lan_confirmed: ({ programId, ...args }) => {
-            if (hasOthers) ask(args);
-            hasOthers = false;
-            return programId === 'jumping' ? { programId, revision: 1, ...order } : null;
+        list_desktop_draw_lan_confirmed: () => [{ programId: 'jumping', revision, ...order }],
+        poll_desktop_draw_lan_confirmed: ({ programId, replaceOrders }) => {
+            const replacing = programId === 'dressage' ? [programId] : [];
+            if (opposed.has(programId) && !replaceOrders)
+                throw { code: 'draw_lan_conflict', replaceOrders: true, changes: { adopting: [], replacing } };
+            opposed.delete(programId);
+            revision = 1;
+            return programId === 'jumping' ? { programId, revision, ...order } : null;
         },
         start_desktop_draw_lan: (args) => {
             ask(args);
@@ -181,10 +197,25 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     const replace = await screen.findByRole('button', { name: 'Взять порядки этого координатора' });
     expect(shown.mock.contexts.some((element) => (element as Element).contains(replace))).toBe(true);
     shown.mockRestore();
+    const named = document.getElementById(replace.getAttribute('aria-describedby')!)!;
+    expect(named.textContent).toBe('Сменится порядок: «Средний приз».');
+    // At no moment is the order of the one said to be that of the other.
+    const seen = new Set<string>();
+    const look = () => {
+        const isFollowed = screen.queryByText(/^Порядок ниже подтверждён координатором/) !== null;
+        seen.add(`${screen.getByText(/^Редакция . · Координатор/).textContent}, ${isFollowed}`);
+    };
+    look();
+    const observer = new MutationObserver(look);
+    observer.observe(document.body, { subtree: true, childList: true, characterData: true });
     await user.click(replace);
     await screen.findByText(/^Редакция 1 · Координатор/);
-    await waitFor(() => expect(program.named('poll_desktop_draw_lan_confirmed').length).toBeGreaterThan(3));
-    expect(program.named('poll_desktop_draw_lan_confirmed').filter(({ args }) => args.replaceOrders)).toHaveLength(1);
+    observer.disconnect();
+    expect([...seen]).toEqual(['Редакция 7 · Координатор, false', 'Редакция 1 · Координатор, true']);
+    const asked = () => program.named('poll_desktop_draw_lan_confirmed').map(({ args }) => args);
+    await waitFor(() => expect(asked().at(-1)!.replaceOrders).toBeUndefined(), { timeout: 9000 });
+    const replaced = asked().filter((args) => args.replaceOrders);
+    expect(replaced.map(({ programId }) => programId)).toEqual(['jumping', 'dressage', 'empty']);
 
     await type('IPv4-адрес этого компьютера', '10.0.0.3');
     await press('Запустить координатор');

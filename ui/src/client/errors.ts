@@ -27,8 +27,8 @@ export const asksToReplaceOrders = (rejection: unknown): rejection is { changes?
     readErrorCode(rejection) === 'draw_lan_conflict' &&
     (rejection as { replaceOrders?: unknown }).replaceOrders === true;
 
-// The programs whose start order would become another one when a coordinator starts in the place of another, by what becomes of the
-// orders that came from there: with `adoptOrders` they go on, with `replaceOrders` they go.
+// The programs whose start order would become another one, by what becomes of the orders that came from another coordinator: with
+// `adoptOrders` they go on, with `replaceOrders` they go.
 export interface OrderChanges {
     adopting: string[];
     replacing: string[];

@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import { useBusy } from '../client/busy';
 import { Alert } from '../controls/Alert';
-import { intoView } from '../controls/focus';
+import { intoView, leadTo } from '../controls/focus';
 import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
 import { useOffice } from './Office';
 import { describeSuccession } from './orderState';
@@ -18,20 +18,30 @@ const statuses: Record<ReceivingStatus, string> = {
     denied: 'Получение остановлено. Проверьте автономный доступ к составу.',
 };
 
+interface Props {
+    orderId?: string; // of what is said of the order: whoever has connected is led on to it
+}
+
 // Connects this computer to the coordinator of the office. That is done once, for whatever it hears from it or offers to it.
-export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
+export function ConnectionForm({ orderId }: Props) {
     const busy = useBusy();
-    const { status, reason, replaceOrders, cacheFailed, connection, connect, stop, roles } = useOffice();
+    const { status, reason, replaceOrders, consequence, cacheFailed, connection, connect, stop, roles } = useOffice();
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
+    const consequenceId = useId();
+    const form = useRef<HTMLFormElement>(null);
     const question = useRef<HTMLDivElement>(null);
-    const isAsked = useRef(false); // by a person, and not only again after a while
+    const isAwaited = useRef(false); // the answer, by somebody who does nothing else meanwhile
     useEffect(() => {
-        if (status === 'connecting') return;
-        if (isAsked.current && status === 'online') onConnected?.();
-        if (isAsked.current) intoView(question.current);
-        isAsked.current = false;
+        if (busy || isElsewhere(form.current!)) isAwaited.current = false;
+        if (!isAwaited.current || status === 'connecting') return;
+        if (status === 'online' && orderId) {
+            const order = document.getElementById(orderId);
+            if (!order) return; // it is being read
+            leadTo(order);
+        } else intoView(question.current);
+        isAwaited.current = false;
     });
     // The code stays good when the coordinator only moves to another address.
     const knownCode = status === 'refused' ? '' : (connection?.code ?? '');
@@ -41,9 +51,10 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
     return (
         <form
             className="draw-controls"
+            ref={form}
             onSubmit={(event) => {
                 event.preventDefault();
-                isAsked.current = true;
+                isAwaited.current = true;
                 connect(coordinator);
                 setTypedAddress(null);
                 setTypedCode('');
@@ -67,12 +78,14 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
                         Порядки на этом компьютере подтвердил прежний координатор. Если теперь координатор —{' '}
                         {connection?.address}, возьмите порядки у него.
                     </p>
+                    <p id={consequenceId}>{consequence}</p>
                     <div className="draw-actions">
                         <button
                             type="button"
+                            aria-describedby={consequenceId}
                             disabled={busy}
                             onClick={() => {
-                                isAsked.current = true;
+                                isAwaited.current = true;
                                 replaceOrders();
                             }}
                         >
@@ -117,4 +130,10 @@ export function ConnectionForm({ onConnected }: { onConnected?: () => void }) {
             </div>
         </form>
     );
+}
+
+// Whether a person types or reads something else by now.
+function isElsewhere(form: HTMLElement) {
+    const focused = document.activeElement!;
+    return !form.contains(focused) && !focused.contains(form);
 }

@@ -5,6 +5,7 @@ import type { RosterProgram } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { AddressInput } from '../controls/AddressInput';
 import { useOffice } from './Office';
+import { describeChanges } from './orderChanges';
 import type { Coordination } from './useCoordination';
 
 interface Props {
@@ -190,10 +191,6 @@ function Succession({ agreement, programs, changes, disabled, onStart }: Success
     const [isAlone, setAlone] = useState(false);
     const adoptId = useId();
     const replaceId = useId();
-    const describe = (changed: string[]) => {
-        const names = programs.filter(({ id }) => changed.includes(id)).map(({ name }) => `«${name}»`);
-        return names.length > 0 ? `Сменится порядок: ${names.join(', ')}.` : 'Порядок стартов не изменится.';
-    };
     return (
         <>
             <label className="draw-confirmation">
@@ -215,7 +212,7 @@ function Succession({ agreement, programs, changes, disabled, onStart }: Success
                     Продолжить с подтверждёнными порядками
                 </button>
                 <p className="muted" id={adoptId}>
-                    {describe(changes.adopting)}
+                    {describeChanges(programs, changes.adopting)}
                 </p>
             </div>
             {changes.replacing.length > 0 && (
@@ -230,7 +227,7 @@ function Succession({ agreement, programs, changes, disabled, onStart }: Success
                         Вернуть порядки этого компьютера
                     </button>
                     <p className="muted" id={replaceId}>
-                        {describe(changes.replacing)}
+                        {describeChanges(programs, changes.replacing)}
                     </p>
                 </div>
             )}

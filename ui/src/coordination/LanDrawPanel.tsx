@@ -3,7 +3,6 @@ import { Busy, useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { Alert } from '../controls/Alert';
-import { leadTo } from '../controls/focus';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { mayRelay, useReserve } from '../reserve/useReserve';
 import { ConnectionForm } from './ConnectionForm';
@@ -77,7 +76,7 @@ export function LanDrawPanel(props: Props) {
                     {role.mayFollow && !own && (
                         <fieldset className="draw-controls">
                             <legend>Подключение к координатору</legend>
-                            <ConnectionForm onConnected={() => leadTo(document.getElementById(shared.orderId))} />
+                            <ConnectionForm orderId={shared.orderId} />
                         </fieldset>
                     )}
                     <Busy value={busy || !roles || failed}>

@@ -5,6 +5,7 @@ import { askPatiently } from '../client/patience';
 import type { DrawLanAccess, DrawLanConfirmed, Roster } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { hasRules } from '../competition/programs';
+import { describeChanges } from './orderChanges';
 import { useKeptConnection } from './useKeptConnection';
 import type { OfficeRole } from './useOfficeRole';
 
@@ -20,6 +21,7 @@ export interface Receiving {
     link: ReceivingStatus; // the same for whoever reads what it means: one failed attempt alone means nothing
     reason: string | null; // of the last failure, in the program's words
     replaceOrders: (() => void) | null; // those of another coordinator are in the way, and a person may let them go
+    consequence: string | null; // of that, for the start orders
     cacheFailed: boolean; // what was received earlier could not be read
     connection: DrawLanAccess | null; // to another computer, as a person typed it
     connect: (coordinator: DrawLanAccess) => void;
@@ -59,8 +61,8 @@ export function useReceiving(
     const [link, setLink] = useNews<ReceivingStatus>('off');
     const [reason, setReason] = useNews<string | null>(null);
     const [round, setRound] = useState(0);
-    const [opposed, setOpposed] = useNews<string | null>(null); // the program whose order those of another coordinator keep out
-    const replaced = useRef<string | null>(null); // the same, once they may go
+    const [consequence, setConsequence] = useNews<string | null>(null); // once those of another coordinator have to go
+    const mayReplace = useRef(false); // until all of them have, also after a break
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
     const { address, code } = own ?? connection ?? {};
 
@@ -105,8 +107,8 @@ export function useReceiving(
     // What was agreed to holds for this coordinator alone.
     useEffect(
         () => () => {
-            replaced.current = null;
-            setOpposed(null);
+            mayReplace.current = false;
+            setConsequence(null);
         },
         [address, code],
     );
@@ -117,43 +119,66 @@ export function useReceiving(
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
         let failures = 0; // in a row
-        let asked = '';
 
+        function askFor(programId: string, replaceOrders: boolean) {
+            const ask = () =>
+                invoke(`poll_${commands!}_draw_lan_confirmed`, {
+                    ...partner,
+                    programId,
+                    ...(replaceOrders && { replaceOrders }),
+                });
+            const answer = askForNews(askPatiently('draw_lan_busy', ask, () => !over && mayAskForNews()));
+            request.current = answer.catch(() => undefined);
+            return answer;
+        }
         async function askForAll() {
-            for (const programId of programIds) {
-                if (over || !mayAskForNews()) return;
-                asked = programId;
-                const replaceOrders = replaced.current === programId;
-                const ask = () =>
-                    invoke(`poll_${commands!}_draw_lan_confirmed`, {
-                        ...partner,
-                        programId,
-                        ...(replaceOrders && { replaceOrders }),
-                    });
-                const answer = askForNews(askPatiently('draw_lan_busy', ask, () => !over && mayAskForNews()));
-                request.current = answer.catch(() => undefined);
-                const order = await answer;
-                if (replaceOrders) replaced.current = null;
-                if (over) return;
-                setConfirmed((known) => withAnswer(known, programId, order));
+            const replaceOrders = mayReplace.current;
+            const answers: [string, DrawLanConfirmed | null][] = []; // that the page has not heard yet
+            const hear = () => {
+                for (const [programId, order] of answers.splice(0))
+                    if (!over) setConfirmed((known) => withAnswer(known, programId, order));
+            };
+            const changed: string[] = [];
+            let refusal: unknown;
+            try {
+                for (const programId of programIds) {
+                    if (over || !mayAskForNews()) return;
+                    try {
+                        answers.push([programId, await askFor(programId, replaceOrders)]);
+                    } catch (rejection) {
+                        if (!asksToReplaceOrders(rejection)) throw rejection;
+                        refusal = rejection;
+                        changed.push(...(rejection.changes?.replacing ?? [programId]));
+                    }
+                    if (!replaceOrders) hear();
+                }
+            } finally {
+                hear(); // what replaces other orders comes together with the link, which speaks of them
             }
             if (over) return;
+            if (refusal) {
+                setConsequence(describeChanges(programs, changed));
+                throw refusal;
+            }
+            mayReplace.current = false;
             failures = 0;
             setCacheFailed(false);
-            setOpposed(null);
+            setConsequence(null);
             settle('online');
         }
         function explain(rejection: unknown) {
             if (over) return;
-            replaced.current = null;
             const code = readErrorCode(rejection) ?? '';
             const isDenied = commands === 'managed' && denials.has(code);
+            const isOpposed = asksToReplaceOrders(rejection);
             const status = isDenied ? 'denied' : (refusals[code] ?? 'waiting');
             // While the coordinator is busy with others, what was wrong before still is.
-            if (code !== 'draw_lan_busy') setReason(readErrorMessage(rejection, '') || null);
-            setOpposed(asksToReplaceOrders(rejection) ? asked : null);
+            if (code !== 'draw_lan_busy') {
+                setReason(readErrorMessage(rejection, '') || null);
+                if (!isOpposed) setConsequence(null);
+            }
             if (isDenied) setConnection(null);
-            if (isDenied || ++failures > 1) settle(status);
+            if (isDenied || isOpposed || ++failures > 1) settle(status);
             else setStatus(status);
         }
         async function goOn() {
@@ -166,7 +191,7 @@ export function useReceiving(
             over = true;
             clearTimeout(timer);
         };
-    }, [invoke, commands, mayAsk, programIds, address, code, settle, round]);
+    }, [invoke, commands, mayAsk, programs, programIds, address, code, settle, round]);
 
     const connect = useCallback(
         ({ address, code }: DrawLanAccess) => {
@@ -177,14 +202,15 @@ export function useReceiving(
         [settle, askNow],
     );
 
+    const isOpposed = consequence !== null;
     const replaceOrders = useMemo(() => {
-        if (opposed === null) return null;
+        if (!isOpposed) return null;
         return () => {
-            replaced.current = opposed;
-            settle('connecting');
+            mayReplace.current = true;
+            setStatus('connecting'); // until they are here, the link is what it was
             askNow();
         };
-    }, [opposed, settle, askNow]);
+    }, [isOpposed, askNow]);
 
     const stop = useCallback(() => {
         settle('off');
@@ -200,13 +226,27 @@ export function useReceiving(
             link,
             reason,
             replaceOrders,
+            consequence,
             cacheFailed,
             connection,
             connect,
             stop,
             askNow,
         }),
-        [confirmed, supported, status, link, reason, replaceOrders, cacheFailed, connection, connect, stop, askNow],
+        [
+            confirmed,
+            supported,
+            status,
+            link,
+            reason,
+            replaceOrders,
+            consequence,
+            cacheFailed,
+            connection,
+            connect,
+            stop,
+            askNow,
+        ],
     );
 }
 
