@@ -1,10 +1,11 @@
-import { act, renderHook } from '@testing-library/react';
-import { StrictMode, type ReactNode } from 'react';
+import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
+import { StrictMode, useLayoutEffect, useState, type ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
 import { useBusy } from '../src/client/busy';
 import { readErrorMessage } from '../src/client/errors';
 import { withWorkspaceEpoch } from '../src/client/invoke';
 import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
+import { useLaterFocus, watchFocus } from '../src/controls/focus';
 
 const bridge = vi.fn();
 window.trevalon = { invoke: bridge, readTimeZone: vi.fn(), setClosingQuestion: vi.fn() };
@@ -74,6 +75,52 @@ test('while something is done to the open competition, nothing else is begun, th
     unmount(); // the competition was closed elsewhere, and the next one is free
     expect(onBusyChange.mock.calls).toEqual([[true], [false]]);
     finish();
+});
+
+test('the focus goes to what can have it only later, but never leaves whoever types by then', () => {
+    vi.spyOn(MutationObserver.prototype, 'observe').mockImplementationOnce(() => {}); // only the keys matter here
+    watchFocus();
+    const field = document.body.appendChild(document.createElement('input'));
+    const later = document.body.appendChild(document.createElement('button'));
+    const { result, rerender } = renderHook(useLaterFocus);
+    for (const types of [false, true]) {
+        later.disabled = true;
+        field.focus();
+        act(() => result.current(() => later));
+        if (types) fireEvent.keyDown(field);
+        later.disabled = false;
+        rerender();
+        expect(document.activeElement).toBe(types ? field : later);
+    }
+});
+
+test('a press between two renderings gives the focus to the form that it brings', async () => {
+    const focused: string[] = [];
+    let receive = () => {};
+    function Forms() {
+        const focusLater = useLaterFocus();
+        const [form, setForm] = useState('earlier');
+        const [received, setReceived] = useState(false);
+        receive = () => setReceived(true);
+        useLayoutEffect(() => {
+            if (received) queueMicrotask(() => screen.getByText('Дальше').click()); // before the other effects
+        }, [received]);
+        const open = () => {
+            setForm('next');
+            focusLater(() => document.getElementById('form'));
+        };
+        return (
+            <>
+                <button onClick={open}>Дальше</button>
+                <input key={form} id="form" onFocus={() => focused.push(form)} />
+            </>
+        );
+    }
+    render(<Forms />);
+    vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false); // or all effects would come at once
+    receive();
+    await waitFor(() => expect(focused).toEqual(['next']));
+    vi.unstubAllGlobals();
 });
 
 test.each([

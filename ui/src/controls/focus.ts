@@ -1,6 +1,6 @@
 // Where the user looks and types next.
 
-import { useEffect, useReducer, useRef, type FocusEvent } from 'react';
+import { useEffect, useRef, useState, type FocusEvent } from 'react';
 import { letGo } from './pointer';
 
 // How much of the window its header covers.
@@ -63,23 +63,24 @@ export function showTop({ target, currentTarget }: FocusEvent<HTMLElement>) {
     });
 }
 
+let uses = 0; // how often somebody has typed or clicked in a field
+
 type Find = () => Element | null | undefined;
 
 // Gives the focus to an element that is not there yet, or is disabled while an action runs. The component looks for it
-// whenever it has rendered, and renders at once: a wish that waited longer would take the focus from what is typed then.
+// whenever it has rendered, beginning with what has changed together with the wish: an earlier rendering, whose effects may
+// come late, would find an element that is about to go. A newer wish ends this one, and so does whoever goes on in a field.
 export function useLaterFocus(): (find: Find) => void {
-    const wanted = useRef<Find>(undefined);
-    const [, render] = useReducer((count: number) => count + 1, 0);
+    const [wish, setWish] = useState<{ find: Find; uses: number }>();
+    const fulfilled = useRef(wish);
     useEffect(() => {
-        const element = wanted.current?.();
+        if (!wish || wish === fulfilled.current || wish.uses !== uses) return;
+        const element = wish.find();
         if (!(element instanceof HTMLElement) || element.matches(':disabled')) return;
-        wanted.current = undefined;
+        fulfilled.current = wish;
         takeFocus(element);
     });
-    return (find) => {
-        wanted.current = find;
-        render();
-    };
+    return (find) => setWish({ find, uses });
 }
 
 const isShown = (element: Element) => element.getClientRects().length > 0;
@@ -94,6 +95,8 @@ export function watchFocus() {
         for (let element = target as HTMLElement | null; element; element = element.parentElement) path.push(element);
     });
     document.addEventListener('mousedown', () => (path = [])); // who clicks beside everything wants nothing to have it
+    const countUse = ({ target }: Event) => (target as Element).matches('input, select, textarea') && uses++;
+    for (const event of ['keydown', 'mousedown']) document.addEventListener(event, countUse, true);
 
     function restore() {
         const [lost] = path;
