@@ -518,6 +518,10 @@ test('what a colleague confirms takes the place of the order on the coordinator,
     await press('Отправить остальным');
     await screen.findByText('Координатор сохранил стартовый лист. Редакция 1.');
     await screen.findByText('Этот порядок получают подключённые компьютеры.');
+    revision = 0; // the coordinator has none any more
+    await screen.findByText('Остальные компьютеры этот порядок ещё не получили.', {}, { timeout: 9000 });
+    expect(screen.queryByText(/^Стартовый лист сохранён/)).toBeNull();
+    revision = 1;
 
     await press('Предпросмотр жеребьёвки');
     await screen.findByRole('region', { name: 'Предпросмотр' });
@@ -566,6 +570,18 @@ test('on a station the next order begins at the confirmed one, and a preview giv
     await press('Проверить ручной порядок');
     await screen.findByRole('region', { name: 'Предпросмотр' });
     expect(screen.queryByText(notice)).toBeNull();
+
+    // It stays away, though the order that it follows holds again.
+    await press('Сохранить редакцию');
+    await screen.findByText('Стартовый лист сохранён. Редакция 1.');
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    confirm(6, 'p1', 'p2');
+    await screen.findByText(notice.replace('5', '6'), {}, { timeout: 9000 });
+    confirm(7, 'p2', 'p1');
+    await screen.findByText('Редакция 7 · Координатор', {}, { timeout: 9000 });
+    expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
+    screen.getByText(notice.replace('5', '6'));
 });
 
 test('a saved order takes the place of the one that is compared, and a refusal stands beside its button', async () => {

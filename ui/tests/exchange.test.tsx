@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { JumpingSyncRow, ResultsView, ScoreCell, ScoreLanStatus, ScoreSyncState } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
+import { ScoreJournal } from '../src/exchange/ScoreJournal';
 import { useLanExchange } from '../src/exchange/useLanExchange';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { refuse, roster, startProgram, stoppedLan, stoppedWeb, transferCode } from './support/program';
@@ -217,6 +218,29 @@ test('differing marks are settled with the keyboard alone while others arrive', 
     await press('Оставить сохранённое значение');
     expect((await screen.findByRole('alert')).textContent).toBe('Журнал изменился.');
     await screen.findByText('Операций в журнале — 12.');
+});
+
+test('the page leads once to the pair for which somebody came, though later marks for it arrive', async () => {
+    const other = cell('1', { performanceId: 'p2', pairLabel: 'Орлов Пётр · Буран' });
+    let cells = [cell('1'), other];
+    startProgram({ desktop_score_sync_status: () => ({ operationCount: 9, cells }) });
+    const page = (revision: number) => (
+        <WorkspaceInvokerProvider epoch="now">
+            <ScoreJournal revision={revision} performanceId="p1" />
+        </WorkspaceInvokerProvider>
+    );
+    const { rerender } = render(page(0));
+    const wanted = await screen.findByRole('table', { name: 'Семёнова Анна · Алмаз' });
+    await waitFor(() => expect(focused()!.contains(wanted)).toBe(true));
+    const choice = screen.getAllByLabelText('Значение по листу')[1]!;
+    choice.focus();
+    cells = [other];
+    rerender(page(1));
+    await waitFor(() => expect(screen.getAllByRole('table')).toHaveLength(1));
+    cells = [cell('2'), other];
+    rerender(page(2));
+    await waitFor(() => expect(screen.getAllByRole('table')).toHaveLength(2));
+    expect(focused()).toBe(choice);
 });
 
 test('marks travel in files', async () => {

@@ -26,6 +26,16 @@ export function leadTo(section: HTMLElement | null) {
     section.focus({ preventScroll: true });
 }
 
+const known = new WeakSet<object>();
+
+// For the `ref` of what a piece of news brings, with `intoView` or `leadTo`: it may go and come back, as when somebody closes
+// and opens the part of the page that has it, but leads there only once.
+export const once = (news: object, lead: typeof leadTo) => (element: HTMLElement | null) => {
+    if (!element || known.has(news)) return;
+    known.add(news);
+    lead(element);
+};
+
 // For the `ref` of a message that floats at the lower edge of the window: it makes way for the field that has the focus.
 export function makeWay(message: HTMLElement | null) {
     if (!message) return;

@@ -3,7 +3,7 @@ import { useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
-import { leadTo } from '../controls/focus';
+import { leadTo, once } from '../controls/focus';
 import { ReasonFields } from '../controls/ReasonFields';
 import { StartListDocument } from '../draw/StartListDocument';
 import { isComplete } from './CoordinatorInputs';
@@ -46,7 +46,7 @@ export function ReviewForm({ id, roster, program, rows, proposal, review, coordi
             role="group"
             aria-label="Сверка стартовых листов"
             key={review.lists.leaseId}
-            ref={leadTo}
+            ref={once(review.lists, leadTo)}
             tabIndex={-1}
         >
             <section className="draw-controls" aria-label="Стартовый лист координатора">

@@ -81,8 +81,9 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
 
     // The last revision that was saved on this page, and the confirmed one that was known then.
     const [savedHere, setSavedHere] = useState({ revision: 0, confirmed: 0 });
-    const [isSavedNoted, setSavedNoted] = useState(false); // until the next change
+    const [isSavedNoted, setSavedNoted] = useState(false); // until the next change, here or elsewhere
     const isOwnLatest = savedHere.revision === saved.revision && savedHere.confirmed === (inForce?.revision ?? 0);
+    if (isSavedNoted && !isOwnLatest) setSavedNoted(false); // for good, though that order may be the latest again
     const isJustSaved = isSavedNoted && isOwnLatest;
     const isBelowConfirmed = savedHere.confirmed > 0; // which is shown first
 

@@ -48,7 +48,7 @@ export function NextOrder(props: Props) {
     const unsaved =
         manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
     useUnsaved(unsaved ?? false);
-    const [preview, setPreview] = useState<(DrawPreview & { follows?: number }) | null>(null);
+    const [preview, setPreview] = useState<(DrawPreview & { follows?: number; overtakenBy?: number }) | null>(null);
 
     const latest = useMemo<KnownOrder>(
         () => (confirmed ? { current: confirmed.list, settings: confirmed.settings } : saved),
@@ -62,8 +62,10 @@ export function NextOrder(props: Props) {
 
     // Another computer may have replaced the order that the next one follows.
     const isOutdated = preview !== null && preview.proposal.expectedRevision !== saved.revision;
-    const isOvertaken = preview !== null && confirmed !== null && preview.follows !== confirmed.revision;
-    const shownPreview = isOutdated || isOvertaken ? null : preview;
+    const overtakenBy = preview?.overtakenBy;
+    if (preview && confirmed && ![preview.follows, overtakenBy].includes(confirmed.revision))
+        setPreview({ ...preview, overtakenBy: confirmed.revision }); // for good, though the earlier order may hold again
+    const shownPreview = isOutdated || overtakenBy ? null : preview;
     useUnsaved(!unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.');
     const undoes = manual !== null && manual.follows !== latestStarts.join();
 
@@ -150,10 +152,9 @@ export function NextOrder(props: Props) {
                 {isOutdated && (
                     <Alert>Тем временем появилась редакция {saved.revision}. Подготовьте предпросмотр ещё раз.</Alert>
                 )}
-                {isOvertaken && !isOutdated && (
+                {overtakenBy && !isOutdated && (
                     <Alert>
-                        Тем временем координатор подтвердил редакцию {confirmed.revision}. Подготовьте предпросмотр ещё
-                        раз.
+                        Тем временем координатор подтвердил редакцию {overtakenBy}. Подготовьте предпросмотр ещё раз.
                     </Alert>
                 )}
             </OrderForm>

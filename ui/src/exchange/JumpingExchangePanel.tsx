@@ -7,7 +7,7 @@ import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
-import { leadTo, useLaterFocus } from '../controls/focus';
+import { leadTo, once, useLaterFocus } from '../controls/focus';
 import { JumpingReviewForm } from '../results/JumpingReviewForm';
 import { ExchangePanels } from './ExchangePanels';
 import { useExchanges } from './useExchanges';
@@ -69,7 +69,7 @@ function JumpingExchange(props: Props) {
     const focusLater = useLaterFocus();
     const isLoaded = list.value !== undefined;
     useEffect(() => {
-        if (wanted && isLoaded) leadTo(document.getElementById(`review ${wanted.performanceId}`));
+        if (wanted && isLoaded) once(wanted, leadTo)(document.getElementById(`review ${wanted.performanceId}`));
     }, [wanted, isLoaded]);
 
     const run = (status: string, failure: string, steps: () => Promise<unknown>) =>

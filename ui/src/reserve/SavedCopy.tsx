@@ -1,5 +1,5 @@
 import type { SavedFileLocation } from '../client/records';
-import { intoView } from '../controls/focus';
+import { intoView, once } from '../controls/focus';
 
 interface Props {
     notice: string;
@@ -9,7 +9,7 @@ interface Props {
 
 // Where the file lies that goes to another computer.
 export const SavedCopy = ({ notice, file, onOpenFolder }: Props) => (
-    <div className="draw-controls" key={file.filename} ref={intoView} data-brought>
+    <div className="draw-controls" key={file.filename} ref={once(file, intoView)} data-brought>
         <p role="status">{notice}</p>
         <p className="muted">{file.directory}</p>
         <button type="button" className="button-secondary" onClick={onOpenFolder}>

@@ -1,4 +1,4 @@
-import { memo, useRef, useState, type FormEvent, type KeyboardEvent } from 'react';
+import { memo, useEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import { useBusy } from '../client/busy';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
@@ -29,6 +29,12 @@ export function ScoreReview({ journal, performanceId }: Props) {
     const focusLater = useLaterFocus();
     const undecided = useRef(new Set(performanceId ? [performanceId] : []));
     const { value, failure } = journal;
+    const isLoaded = value !== undefined;
+
+    // Only then: the pair may go, and come back while the operator decides on another one.
+    useEffect(() => {
+        if (performanceId && isLoaded) leadTo(document.getElementById(`review ${performanceId}`));
+    }, [performanceId, isLoaded]);
 
     async function resolve(cell: ScoreCell, mark: Mark, row: Element) {
         const next = findNextDecision(row);
@@ -74,12 +80,7 @@ export function ScoreReview({ journal, performanceId }: Props) {
                             </p>
                             <fieldset className="score-sync-pairs" disabled={busy} onKeyDown={ignoreHeldKey}>
                                 {groupByPair(value.cells, undecided.current).map((cells) => (
-                                    <PairTable
-                                        key={cells[0]!.performanceId}
-                                        cells={cells}
-                                        isWanted={cells[0]!.performanceId === performanceId}
-                                        onResolve={resolve}
-                                    />
+                                    <PairTable key={cells[0]!.performanceId} cells={cells} onResolve={resolve} />
                                 ))}
                             </fieldset>
                         </>
@@ -126,8 +127,8 @@ const ignoreHeldKey = (event: KeyboardEvent) => event.repeat && event.preventDef
 
 type Resolve = (cell: ScoreCell, mark: Mark, row: Element) => void;
 
-const PairTable = ({ cells, isWanted, onResolve }: { cells: ScoreCell[]; isWanted: boolean; onResolve: Resolve }) => (
-    <div className="score-sync-pair" tabIndex={-1} ref={isWanted ? leadTo : undefined}>
+const PairTable = ({ cells, onResolve }: { cells: ScoreCell[]; onResolve: Resolve }) => (
+    <div className="score-sync-pair" id={`review ${cells[0]!.performanceId}`} tabIndex={-1}>
         <table className="score-sync-table" aria-label={cells[0]!.pairLabel}>
             <colgroup>
                 <col />
