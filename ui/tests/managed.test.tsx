@@ -215,7 +215,8 @@ test('what was not saved is named when the right to a copy ends, and nobody is a
         program.commands.refresh_managed_workspace = answer;
         fireEvent(window, new Event('focus'));
         await waitFor(() => expect(screen.getByRole('alert').textContent).toContain('изменён вручную и не сохранён.'));
-        expect(program.named('get_desktop_readiness').at(-1)!.headers['x-trevalon-workspace-epoch']).toBe(epoch);
+        const readEpoch = () => program.named('get_desktop_readiness').at(-1)!.headers['x-trevalon-workspace-epoch'];
+        await waitFor(() => expect(readEpoch()).toBe(epoch));
     };
     await openCopy();
     await changeOrder();

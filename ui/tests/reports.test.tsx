@@ -247,7 +247,7 @@ test('a document is chosen, looked at, and saved as both kinds of file', async (
     const { bytesBase64, ...others } = program.named('save_desktop_report_xlsx')[0]!.args;
     expect(others).toEqual({ selection, token });
     expect(atob(bytesBase64).slice(0, 4)).toBe('PK\x03\x04');
-    expect(saved).toEqual([true, false, true, false, true, false]);
+    await waitFor(() => expect(saved).toEqual([true, false, true, false, true, false]));
 
     await choose('Вид документа', 'Итоговый протокол');
     expect(screen.queryByRole('article')).toBeNull();
