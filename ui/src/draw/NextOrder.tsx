@@ -177,6 +177,7 @@ export function NextOrder(props: Props) {
                     />
                 </section>
             )}
+            {manualOrder && !shownPreview && <div className="draw-room" />}
             {undoes && (
                 <div className="action-outcome draw-controls" ref={makeWay}>
                     <div className="draw-actions">
