@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { formatDays, formatTimezone } from '../base/times';
 import { useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
@@ -44,12 +45,24 @@ export function CompetitionWorkspacePage(props: Props) {
     const keptSearch = useRef('');
     const focusWanted = useRef(true); // also when the competition has just been opened
     const scrolled = useRef(new Map<SectionId, number>());
+    const nav = useRef<HTMLElement>(null);
 
     useEffect(() => {
         window.scrollTo(0, scrolled.current.get(shown) ?? 0);
         if (focusWanted.current) document.getElementById(sectionElementId(shown))?.focus({ preventScroll: true });
         focusWanted.current = false;
     }, [shown]);
+
+    // The list of sections stays where it is in the window, for whoever goes on in it. Where that is further down than a
+    // scrolled page has it, the next one is scrolled as little.
+    function choose(id: SectionId) {
+        const findTop = () => nav.current!.getBoundingClientRect().top;
+        const [top, scrolled] = [findTop(), window.scrollY];
+        flushSync(() => show(id));
+        const moved = findTop() - top;
+        if (moved > 0) window.scrollBy(0, moved);
+        if (moved < 0) window.scrollTo(0, scrolled);
+    }
 
     function show(id: SectionId, subject?: string) {
         if (busy) return;
@@ -146,7 +159,7 @@ export function CompetitionWorkspacePage(props: Props) {
             </header>
             {props.accessNotice}
             <div className="desktop-event-layout">
-                <nav className="desktop-event-nav" aria-label="Разделы соревнования">
+                <nav className="desktop-event-nav" ref={nav} aria-label="Разделы соревнования">
                     {offered.map(
                         ({ id, title, icon }) =>
                             icon && (
@@ -155,7 +168,7 @@ export function CompetitionWorkspacePage(props: Props) {
                                     type="button"
                                     aria-current={id === current ? 'page' : undefined}
                                     disabled={busy}
-                                    onClick={() => show(id)}
+                                    onClick={() => choose(id)}
                                 >
                                     {icon}
                                     {title}
