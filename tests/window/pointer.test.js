@@ -45,3 +45,37 @@ test('both clicks of two hit the same, though a message appears between them or 
         assert.equal(await focused(), first);
     }
 });
+
+// Presses where something was, whatever is there by now.
+const pressAt = ({ x, y, width, height }) => page.mouse.click(x + width / 2, y + height / 2);
+
+test('one section after the other is opened at the places where they were, whatever each was scrolled', async () => {
+    const sections = await page.$$('.desktop-event-nav button');
+    for (const [width, scrolled] of [[1280, 0], [1280, 9999], [900, 9999], [640, 0], [640, 9999]]) {
+        await page.setViewport({ width, height: 720 });
+        await page.evaluate((top) => scrollTo(0, top), scrolled);
+        const places = await Promise.all(sections.map((section) => section.boundingBox()));
+        for (const [i, section] of sections.entries()) {
+            await pressAt(places[i]);
+            assert(await section.evaluate((button) => button.matches('[aria-current]')), `${i} at ${width}, ${scrolled}`);
+        }
+    }
+});
+
+test('a start moves on to the end of the order under a pointer that rests', async () => {
+    const { find, press, shows } = reader(page);
+    await page.setViewport({ width: 1280, height: 1000 });
+    await press('Обзор');
+    await press('Старты — Пони, тест 1.1');
+    await find('Длительность одного выступления, с').fill('420');
+    await press('Предпросмотр жеребьёвки');
+    await press('Сохранить редакцию');
+    await press('Ручная перестановка');
+    const starts = () => page.$$eval('.draw-reorder li > span:nth-child(2)', (names) => names.map((name) => name.innerText));
+    const [moved, ...others] = await starts();
+    const button = await find('Старт 1 ниже').waitHandle();
+    await button.evaluate((button) => button.scrollIntoView());
+    const place = await button.boundingBox();
+    for (const _ of others) await pressAt(place);
+    assert.deepEqual(await starts(), [...others, moved]);
+});
