@@ -195,7 +195,9 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     const shown = vi.spyOn(Element.prototype, 'scrollIntoView');
     await connect('10.0.0.1');
     const replace = await screen.findByRole('button', { name: 'Взять порядки этого координатора' });
-    expect(shown.mock.contexts.some((element) => (element as Element).contains(replace))).toBe(true);
+    await waitFor(() =>
+        expect(shown.mock.contexts.some((element) => (element as Element).contains(replace))).toBe(true),
+    );
     shown.mockRestore();
     const named = document.getElementById(replace.getAttribute('aria-describedby')!)!;
     expect(named.textContent).toBe('Сменится порядок: «Средний приз».');

@@ -301,7 +301,7 @@ test('a copy on loan shows the order of the site, and sends a saved revision onc
     await user.click(screen.getByLabelText('Подтверждаю замену действующего стартового листа'));
     await press('Сохранить редакцию');
     await screen.findByText('Сохранённая локальная редакция 3');
-    expect(notice.isConnected).toBe(false);
+    await waitFor(() => expect(notice.isConnected).toBe(false));
 });
 
 test('an order that the site refuses is not offered to it again', async () => {

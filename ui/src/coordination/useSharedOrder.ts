@@ -1,9 +1,10 @@
-import { useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import type { ProgramDraw } from '../client/records';
 import { useLaterFocus } from '../controls/focus';
 import { useOffice } from './Office';
-import { describeOrder, type OrderState, type Step } from './orderState';
+import type { Step } from './orderState';
 import { useCoordination, type Coordination } from './useCoordination';
+import { useOrderState } from './useOrderState';
 import { useProposal } from './useProposal';
 
 export type SharedOrder = ReturnType<typeof useSharedOrder>;
@@ -18,12 +19,8 @@ export function useSharedOrder(
     readAnew: () => Promise<unknown>,
     isOutdated: boolean,
 ) {
-    const office = useOffice();
-    // What is said of an order comes and goes with it.
-    const said = useRef<{ draw: ProgramDraw; state: OrderState }>(undefined);
-    if (!isOutdated || said.current?.draw !== draw)
-        said.current = { draw, state: describeOrder(draw.office, newest > 0, office) };
-    const { own, connection, stopped, ownAddress, askNow } = office;
+    const { own, connection, stopped, ownAddress, askNow } = useOffice();
+    const state = useOrderState(draw, newest > 0, isOutdated);
     const coordination = useCoordination();
     const outcome = useOutcome(coordination, newest, own?.address ?? connection?.address);
     const [panelOpen, setPanelOpen] = useState(false);
@@ -78,7 +75,7 @@ export function useSharedOrder(
     }
 
     return {
-        state: said.current.state,
+        state,
         take,
         coordination,
         outcome, // of the last action: for whoever has asked for it

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import type { ResultRow, ResultsView } from '../client/records';
 import { useReloadWhenShown, type Loaded } from '../client/useLoad';
 import { useOffice } from '../coordination/Office';
-import { describeOrder } from '../coordination/orderState';
+import { useOrderState } from '../coordination/useOrderState';
 
 // Another order of the starts may come to hold while somebody works with the results. The pairs keep their places on the page until it
 // is shown again, or the newer order is asked for: a number that was just read from the list must open the same rider.
@@ -13,11 +13,10 @@ export function useShownOrder(programId: string, results: Loaded<ResultsView>, v
     if (value && !loading && shown.current?.wanted !== wanted) shown.current = { wanted, rows: value.rows };
     const rows = shown.current?.rows;
 
-    const office = useOffice();
-    const confirmed = office.confirmed.get(programId);
+    const confirmed = useOffice().confirmed.get(programId);
     // Whether the order that the program knows may have been replaced elsewhere.
-    const { inForce } = describeOrder(value?.office, false, office);
-    const doubt = confirmed && inForce?.isUrgent ? inForce.text : undefined;
+    const { inForce } = useOrderState(value, false, loading);
+    const doubt = value?.office?.inForce && inForce?.isUrgent ? inForce.text : undefined;
     const known = useRef(confirmed);
     useEffect(() => {
         if (visible && known.current !== confirmed) reload();
