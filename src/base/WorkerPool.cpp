@@ -38,6 +38,12 @@ void WorkerPool::run(std::function<void()> task)
     m_work_arrived.notify_one();
 }
 
+bool WorkerPool::rests_within(std::chrono::milliseconds patience)
+{
+    std::unique_lock lock(m_mutex);
+    return m_work_done.wait_for(lock, patience, [this] { return m_unfinished_tasks == 0; });
+}
+
 void WorkerPool::finish()
 {
     std::unique_lock lock(m_mutex);

@@ -20,6 +20,9 @@ public:
     // The task must not throw.
     void run(std::function<void()> task);
 
+    // Whether every task has ended by then.
+    bool rests_within(std::chrono::milliseconds);
+
     // Waits until every task has ended, those that tasks start meanwhile included, and ends the threads.
     void finish();
 

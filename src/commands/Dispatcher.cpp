@@ -53,13 +53,16 @@ void Dispatcher::close_workspace(std::function<void()> then)
 
 void Dispatcher::close()
 {
+    std::lock_guard const closing(m_closing);
     {
         std::lock_guard lock(m_mutex);
         m_closed = true;
     }
     m_state.https.stop();
-    // Commands may wait for a background session, and the last of them may still start one.
-    (void)m_state.session.stop_background_sessions();
+    // The last commands may only now begin to wait for another computer. What they save needs the open roster until their end.
+    do
+        m_state.session.leave_other_computers();
+    while (!m_workers.rests_within(std::chrono::milliseconds(100)));
     m_workers.finish();
-    (void)m_state.session.stop_background_sessions();
+    abandon_workspace(m_state);
 }

@@ -18,14 +18,16 @@ public:
     // For as long as a dialogue of the window lists files.
     WorkspaceDatabases::FileListing list_files() { return WorkspaceDatabases::FileListing(m_state.databases); }
 
-    // The end of the program: refuses further calls, ends what runs beside the commands, and returns when the last
-    // command has answered.
+    // The end of the program: refuses further calls, lets the last commands save what they have begun to, and closes the workspace
+    // once they have answered. No command waits for another computer or the web service any more. May be called again, also
+    // meanwhile: returns when all of that is done.
     void close();
 
 private:
     CommandTable const& m_commands;
     ApplicationState m_state;
     WorkerPool m_workers;
+    std::mutex m_closing;
     std::mutex m_mutex;
     bool m_closed { false };
 };

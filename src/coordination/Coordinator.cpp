@@ -211,6 +211,8 @@ Result<Bytes> DrawLanCoordinator::Run::reply_to(ByteView request)
 {
     m_asked_at = Clock::now();
     auto const reply = answer(text_of(request));
+    if (!reply && reply.error() == ErrorCode::draw_locked) // this computer has left its reserve and is about to stop
+        return fail(reply.error());
     return join_bytes(reply ? *reply : json::write(DrawLanReply { DrawLanRejection { reply.error() } }));
 }
 

@@ -48,6 +48,13 @@ void DesktopDrawSession::read_journals_ahead(WorkspaceDatabases& databases, std:
         m_open->reading = std::move(*reading);
 }
 
+void DesktopDrawSession::leave_other_computers()
+{
+    draw_coordinator.leave_reserve();
+    if (auto const lock = m_mutex.try_lock(); lock && m_open)
+        m_open->draw_clients.close();
+}
+
 Result<> DesktopDrawSession::stop_background_sessions()
 {
     // A command may hold the session until the reserve has answered.

@@ -72,6 +72,10 @@ public:
     // them itself.
     void read_journals_ahead(WorkspaceDatabases&, std::filesystem::path database);
 
+    // Ends what commands wait for at other computers, and keeps the roster for what they still have to save. Never waits: who holds
+    // the session at the moment may begin to wait afterwards.
+    void leave_other_computers();
+
     // Ends everything that runs beside the commands and forgets the roster; when something ends with a failure, that is the
     // answer and the roster stays. A broken session ends as well, and answers storage_unavailable.
     Result<> stop_background_sessions();

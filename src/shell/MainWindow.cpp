@@ -4,7 +4,6 @@
 
 #include <QAction>
 #include <QApplication>
-#include <QEventLoopLocker>
 #include <QFileDialog>
 #include <QIcon>
 #include <QMessageBox>
@@ -41,12 +40,20 @@ MainWindow::MainWindow(Dispatcher& dispatcher)
     // The page has codes to copy. It can't read what others have put there.
     m_page.settings()->setAttribute(QWebEngineSettings::JavascriptCanAccessClipboard, true);
     QObject::connect(&m_page, &QWebEnginePage::windowCloseRequested, &m_view, [&] {
+        if (m_closing)
+            return;
         m_view.hide();
-        dispatcher.close_workspace([] {});
-        // The program ends with the last of its lockers, so that what is being printed still comes out, but doesn't wait for a
-        // printing system that never answers.
-        QEventLoopLocker const last;
+        // The program ends with the last of its lockers, so that what is being saved or printed still comes out, but doesn't wait for
+        // a printing system that never answers.
+        m_until_closed = std::make_unique<QEventLoopLocker>();
         QTimer::singleShot(3min, [] { QCoreApplication::exit(); });
+        m_closing = BackgroundJob::start("close", [&](std::stop_token const&) -> Result<> {
+            dispatcher.close();
+            QMetaObject::invokeMethod(&m_view, [this] { m_until_closed.reset(); });
+            return {};
+        });
+        if (!*m_closing)
+            m_until_closed.reset();
     });
 
     m_view.setWindowTitle("Trevalon — секретариат");

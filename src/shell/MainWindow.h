@@ -2,11 +2,16 @@
 
 #include "CommandBridge.h"
 #include "PageServer.h"
+#include "base/BackgroundJob.h"
 
 #include <QCloseEvent>
 #include <QDir>
+#include <QEventLoopLocker>
 #include <QWebEngineProfile>
 #include <QWebEngineView>
+
+#include <memory>
+#include <optional>
 
 // The program's one window. It shows the interface and nothing else: other addresses, new windows and downloads are
 // refused, and the page cannot be loaded again by its user.
@@ -74,4 +79,6 @@ private:
     Page m_page;
     View m_view { m_page };
     CommandBridge m_bridge;
+    std::unique_ptr<QEventLoopLocker> m_until_closed;
+    std::optional<Result<BackgroundJob>> m_closing; // reports of the last commands are still printed meanwhile
 };

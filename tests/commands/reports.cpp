@@ -71,6 +71,23 @@ TEST_F(SavedReports, AreFilesOfTheirOwn)
     EXPECT_EQ(count_files(), 4);
 }
 
+// Whoever closes the window while it prints finds the report all the same.
+TEST_F(SavedReports, AreWholeWhenTheProgramIsClosedMeanwhile)
+{
+    std::promise<void> prints;
+    program.print_report = [&] {
+        prints.set_value();
+        while (program.start("list_workspace_slots").get().ok) { }
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        return print_whole();
+    };
+    auto saved = program.start("save_desktop_report_pdf", save);
+    prints.get_future().wait();
+    program.dispatcher.close();
+    EXPECT_TRUE(saved.get().ok);
+    EXPECT_EQ(count_files(), 1);
+}
+
 TEST_F(SavedReports, LeaveNothingBehindWhenTheyFail)
 {
     EXPECT_EQ(program.refusal("save_desktop_report_xlsx", xlsx("PK")), "report_writing_failed");

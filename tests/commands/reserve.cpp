@@ -212,6 +212,23 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     EXPECT_EQ(station.refusal("release_desktop_draw_lan_return", { { "request", "TVR1.AAAA" }, { "confirmed", true } }), "draw_unavailable");
     EXPECT_EQ(prepare(station, save_backup()), "Используйте копию основного координатора, созданную до подключения резерва.");
     EXPECT_EQ(secretary.confirm(front, 'e'), 5);
+
+    // The main computer is closed, and still saves a report: to the others it is gone.
+    TestClient::Arguments report { { "selection", json::Value::Object { { "kind", "master_list" } } } };
+    report.emplace("token", text_at(primary.call("prepare_desktop_report", report), "token"));
+    std::promise<void> prints;
+    primary.print_report = [&]() -> Result<Bytes> {
+        prints.set_value();
+        Answer answer;
+        do
+            answer = station.start("poll_desktop_draw_lan_confirmed", at(front)).get();
+        while (answer.ok);
+        EXPECT_EQ(text_at(json::parse(answer.json).value(), "code"), "draw_unavailable");
+        return fail(ErrorCode::report_writing_failed);
+    };
+    auto const saving = primary.start("save_desktop_report_pdf", report);
+    prints.get_future().wait();
+    primary.dispatcher.close();
 }
 
 // What this computer has to keep once its coordinator runs can't be kept.
