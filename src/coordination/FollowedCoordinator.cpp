@@ -29,14 +29,10 @@ Result<std::optional<DrawLanAccess>> read_followed_coordinator(OpenCompetition& 
 Result<> keep_followed_coordinator(OpenCompetition& competition, std::optional<DrawLanAccess> const& access)
 {
     auto const folder = competition.database.file().parent_path();
-    std::error_code error;
-    std::filesystem::remove(folder / file_name, error);
-    if (error)
-        return fail(ErrorCode::storage_unavailable);
     if (!access)
-        return {};
+        return remove_replaced_file(folder / file_name);
     auto const text = json::write(*access);
     auto file = TRY(PendingFile::create(folder));
     TRY(file.append(TRY(competition.seal(TRY(access_binding(competition)), bytes_of(text)))));
-    return file.publish(file_name);
+    return file.replace(file_name);
 }

@@ -8,14 +8,9 @@ static constexpr std::size_t line_id_size = 36;
 
 Result<> remember_restored_line(std::filesystem::path const& database, std::string const& line_id)
 {
-    // A restore that has failed may have left one.
-    std::error_code error;
-    std::filesystem::remove(database.parent_path() / file_name, error);
-    if (error)
-        return fail(ErrorCode::storage_unavailable);
     auto file = TRY(PendingFile::create(database.parent_path()));
     TRY(file.append(bytes_of(line_id)));
-    return file.publish(file_name);
+    return file.replace(file_name); // a restore that has failed may have left one
 }
 
 Result<bool> has_restored_line(OpenCompetition& competition)

@@ -151,16 +151,21 @@ Result<> PendingFile::flush()
     return fsync(m_descriptor) == 0 ? Result<> {} : fail(ErrorCode::storage_unavailable);
 }
 
+// Fails when the name is taken.
+static bool name_file(int file, int folder, std::string const& name)
+{
+    return linkat(AT_FDCWD, ("/proc/self/fd/" + std::to_string(file)).c_str(), folder, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
+}
+
 Result<> PendingFile::publish(std::string const& name)
 {
     Descriptor folder { open(m_folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
     if (!folder)
         return fail(ErrorCode::storage_unavailable);
     TRY(flush());
-    auto const file = "/proc/self/fd/" + std::to_string(m_descriptor);
     auto const* temporary_name = m_temporary_name.c_str();
     bool is_named = m_temporary_name.empty()
-        ? linkat(AT_FDCWD, file.c_str(), folder, name.c_str(), AT_SYMLINK_FOLLOW) == 0
+        ? name_file(m_descriptor, folder, name)
         : renameat2(folder, temporary_name, folder, name.c_str(), RENAME_NOREPLACE) == 0;
     if (!is_named && errno == EINVAL) // the file system can only rename over what is there
         is_named = linkat(folder, temporary_name, folder, name.c_str(), 0) == 0 && unlinkat(folder, temporary_name, 0) == 0;
@@ -170,6 +175,40 @@ Result<> PendingFile::publish(std::string const& name)
     if (fsync(folder) != 0) {
         unlinkat(folder, name.c_str(), 0);
         return fail(ErrorCode::storage_unavailable);
+    }
+    return {};
+}
+
+// Only a file with a name can take another one's place. A program that was killed in between has left it under this one.
+static std::string name_before_replacing(std::string const& name)
+{
+    return name + ".new";
+}
+
+Result<> PendingFile::replace(std::string const& name)
+{
+    Descriptor folder { open(m_folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC) };
+    if (!folder)
+        return fail(ErrorCode::storage_unavailable);
+    TRY(flush());
+    if (m_temporary_name.empty()) {
+        auto temporary_name = name_before_replacing(name);
+        unlinkat(folder, temporary_name.c_str(), 0);
+        if (!name_file(m_descriptor, folder, temporary_name))
+            return fail(ErrorCode::storage_unavailable);
+        m_temporary_name = std::move(temporary_name);
+    }
+    if (renameat(folder, m_temporary_name.c_str(), folder, name.c_str()) != 0)
+        return fail(ErrorCode::storage_unavailable);
+    m_temporary_name.clear();
+    return fsync(folder) == 0 ? Result<> {} : fail(ErrorCode::storage_unavailable);
+}
+
+Result<> remove_replaced_file(std::filesystem::path const& path)
+{
+    for (auto const& name : { path.native(), name_before_replacing(path) }) {
+        if (unlink(name.c_str()) != 0 && errno != ENOENT)
+            return fail(ErrorCode::storage_unavailable);
     }
     return {};
 }

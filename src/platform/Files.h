@@ -25,6 +25,9 @@ Result<> ensure_folder(std::filesystem::path const&);
 // The content of a regular file of at most `limit` bytes.
 Result<Bytes> read_file(std::filesystem::path const&, std::size_t limit);
 
+// Removes a file that PendingFile::replace writes. One that isn't there is no failure.
+Result<> remove_replaced_file(std::filesystem::path const&);
+
 // A file that appears under its name only when it is whole and on the disk. Until then it has no name, and vanishes with
 // this object or with the program, however that ends.
 class PendingFile {
@@ -43,6 +46,10 @@ public:
 
     // Gives the file its name. Fails when the name is taken: nothing is ever replaced.
     Result<> publish(std::string const& name);
+
+    // Likewise, in place of the file that has the name. At every moment, that of a kill included, one of the two is there and whole.
+    // For one writer at a time.
+    Result<> replace(std::string const& name);
 
 private:
     PendingFile(std::filesystem::path folder, int descriptor, std::string temporary_name)

@@ -56,6 +56,34 @@ TEST_F(Files, AppearWholeOrNotAtAll)
     EXPECT_FALSE(PendingFile::create(folder / "missing"));
 }
 
+TEST_F(Files, TakeThePlaceOfOthersWithoutAGap)
+{
+    auto const replace = [&](std::string_view content) {
+        auto file = PendingFile::create(folder).value();
+        return file.append(bytes_of(content)) && file.replace("note");
+    };
+    ASSERT_TRUE(replace("старая"));
+    std::ofstream(folder / "note.new") << "of a program that was killed";
+    std::atomic<bool> done { false };
+    int gaps = 0;
+    std::thread reader([&] {
+        while (!done)
+            gaps += !read_file(folder / "note", 64);
+    });
+    for (int i = 0; i < 50; ++i)
+        EXPECT_TRUE(replace("новая"));
+    done = true;
+    reader.join();
+    EXPECT_EQ(gaps, 0);
+    EXPECT_EQ(text_of(read_file(folder / "note", 64).value()), "новая");
+    EXPECT_EQ(names(), std::vector<std::string> { "note" });
+
+    std::ofstream(folder / "note.new") << "of another one";
+    EXPECT_TRUE(remove_replaced_file(folder / "note"));
+    EXPECT_TRUE(remove_replaced_file(folder / "note"));
+    EXPECT_TRUE(names().empty());
+}
+
 // NTFS and network folders know neither files without names nor renaming that replaces nothing.
 TEST_F(Files, AppearOnFileSystemsThatCanDoLess)
 {
@@ -76,6 +104,7 @@ TEST_F(Files, AppearOnFileSystemsThatCanDoLess)
         bool works = prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) == 0;
         for (bool is_free : { true, false }) {
             works &= PendingFile::create(folder).value().publish("report").has_value() == is_free;
+            works &= PendingFile::create(folder).value().replace("note").has_value();
             works &= PendingFolder::create(folder, ".staging-").value().publish("slot").has_value() == is_free;
         }
         _exit(works ? 0 : 1);
@@ -83,7 +112,7 @@ TEST_F(Files, AppearOnFileSystemsThatCanDoLess)
     int status = -1;
     waitpid(process, &status, 0);
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(names().size(), 2);
+    EXPECT_EQ(names().size(), 3);
 }
 
 TEST_F(Files, LeaveNothingBehindWhenTheProgramIsKilled)
