@@ -9,7 +9,8 @@ DatabaseResult<Connection> Connection::open(std::string const& name, int flags)
 {
     if (name.find('\0') != name.npos)
         return fail(DatabaseError::engine_failure(SQLITE_CANTOPEN, "the path holds a zero byte"));
-    lock_databases_by_open_file();
+    if (!lock_databases_by_open_file())
+        return fail(DatabaseError::engine_failure(SQLITE_NOMEM, sqlite3_errstr(SQLITE_NOMEM)));
     sqlite3* handle = nullptr;
     auto code = sqlite3_open_v2(name.c_str(), &handle, flags | SQLITE_OPEN_NOMUTEX | SQLITE_OPEN_EXRESCODE, nullptr);
     Connection connection(handle);

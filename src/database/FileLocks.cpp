@@ -5,9 +5,11 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdarg>
 #include <map>
 #include <mutex>
+#include <new>
 
 namespace {
 
@@ -25,25 +27,28 @@ std::mutex lock_holders_mutex;
 std::map<std::pair<dev_t, ino_t>, int> lock_holders;
 
 int set_database_lock(int file, int command, struct flock& lock)
-{
+try {
     struct stat entry;
     if (fstat(file, &entry) != 0)
         return -1;
     std::pair const id { entry.st_dev, entry.st_ino };
     std::lock_guard guard(lock_holders_mutex);
     auto holder = lock_holders.find(id);
+    bool const begins_to_hold = holder == lock_holders.end() && command != F_OFD_GETLK && lock.l_start == users_of_database;
+    if (begins_to_hold)
+        holder = lock_holders.emplace(id, file).first; // before the lock is taken, since there may be no memory for it
     auto const answer = fcntl(holder == lock_holders.end() ? file : holder->second, command, &lock);
-    if (answer != 0 || command == F_OFD_GETLK)
-        return answer;
-    if (lock.l_len == 0)
-        lock_holders.erase(id);
-    else if (lock.l_start == users_of_database)
-        lock_holders.emplace(id, file);
+    bool const ends_to_hold = answer == 0 ? command != F_OFD_GETLK && lock.l_len == 0 : begins_to_hold;
+    if (ends_to_hold && holder != lock_holders.end())
+        lock_holders.erase(holder);
     return answer;
+} catch (std::bad_alloc const&) {
+    errno = ENOLCK; // as when the system is short of memory for locks: the engine tries again
+    return -1;
 }
 
-// In place of fcntl.
-int control_file(int file, int command, ...)
+// In place of fcntl. The engine knows no exceptions: one that passed through it would leave its own mutexes locked.
+int control_file(int file, int command, ...) noexcept
 {
     std::va_list arguments;
     va_start(arguments, command);
@@ -72,13 +77,15 @@ int control_file(int file, int command, ...)
 
 }
 
-void lock_databases_by_open_file()
+bool lock_databases_by_open_file()
 {
-    static std::once_flag once;
-    std::call_once(once, [] {
-        auto* files = sqlite3_vfs_find(nullptr);
-        files->xSetSystemCall(files, "fcntl", reinterpret_cast<sqlite3_syscall_ptr>(control_file));
-    });
+    static std::mutex mutex;
+    static bool is_done = false;
+    std::lock_guard const guard(mutex);
+    auto* files = is_done ? nullptr : sqlite3_vfs_find(nullptr);
+    if (files)
+        is_done = files->xSetSystemCall(files, "fcntl", reinterpret_cast<sqlite3_syscall_ptr>(control_file)) == SQLITE_OK;
+    return is_done;
 }
 
 bool is_database_file_in_use(std::filesystem::path const& path)

@@ -9,8 +9,9 @@
 // These locks belong to the open file instead, and end with it or when the engine gives them back. To other programs they
 // are like the usual ones.
 
-// Makes the engine lock so. To be called before it opens a database.
-void lock_databases_by_open_file();
+// Makes the engine lock so. To be called each time before it opens a database, which it must not when this fails: the engine has no
+// memory to start.
+[[nodiscard]] bool lock_databases_by_open_file();
 
 // Whether a database, or its companion -shm, is open in any program, this one included.
 bool is_database_file_in_use(std::filesystem::path const&);
