@@ -71,7 +71,7 @@ Result<bool> handover_state_admits(OpenCompetition& competition, DesktopBackupKi
 DatabaseResult<> copy_backup_table_rows(Connection& source, Connection& destination, WorkspaceTable const& table)
 {
     auto const key = TRY(find_key_columns(source, table.name)).value();
-    auto const order = table.traits & WorkspaceTable::Dated ? "rowid" : key;
+    auto const order = table.traits & WorkspaceTable::Growing ? "rowid" : key;
     auto rows = TRY(Statement::prepare(source, fmt::format("SELECT * FROM main.{} ORDER BY {}", table.name, order)));
 
     std::vector<SqlValue> values(static_cast<std::size_t>(rows.row().column_count()), std::nullopt);

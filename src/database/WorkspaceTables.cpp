@@ -16,9 +16,9 @@ static constexpr WorkspaceTable workspace_tables[] {
     { "local_workspace", content },
     { "local_operation", content },
     { "local_roster_import", content },
-    { "local_draw_revision", entry | Dated, "program_id,revision" },
+    { "local_draw_revision", entry | Dated | Growing, "program_id,revision" },
     { "local_result_setup", entry | Dated, "program_id" },
-    { "local_result_revision", entry | Dated, "program_id,performance_id,revision" },
+    { "local_result_revision", entry | Dated | Growing, "program_id,performance_id,revision" },
     { "local_score_replica", Personal },
     { "local_score_operation", entry, "replica_id,counter" },
     { "local_draw_lan_coordinator", Role },
@@ -55,8 +55,11 @@ DatabaseResult<std::optional<std::int64_t>> find_last_entry(Connection& connecti
 {
     std::string latest = "SELECT 0 AS recorded_at WHERE false";
     for (auto const& table : workspace_tables_with(WorkspaceTable::Dated)) {
-        if (TRY(find_key_columns(connection, table.name)))
-            latest += fmt::format(" UNION ALL SELECT recorded_at FROM {0} WHERE rowid = (SELECT max(rowid) FROM {0})", table.name);
+        if (!TRY(find_key_columns(connection, table.name)))
+            continue;
+        latest += fmt::format(" UNION ALL SELECT recorded_at FROM {}", table.name);
+        if (table.traits & WorkspaceTable::Growing)
+            latest += fmt::format(" WHERE rowid = (SELECT max(rowid) FROM {})", table.name);
     }
     return query_optional_row(connection, latest + " ORDER BY recorded_at DESC LIMIT 1", {}, &Row::column_i64);
 }

@@ -14,7 +14,8 @@ struct WorkspaceTable {
         Role = 1 << 4, // makes this computer the coordinator, and no other may become one by a copy
         RoleRequest = 1 << 5, // asks to have that role back, which no copy may do
         Personal = 1 << 6, // who this copy is to other computers, and what it has promised them: one that takes its place begins anew
-        Dated = 1 << 7, // recorded_at says when people entered a row, and the rows stand in that order, also in a copy
+        Dated = 1 << 7, // recorded_at says when people entered a row, or last changed it
+        Growing = 1 << 8, // of many rows, which never change: each stands behind those that are older, also in a copy
     };
 
     std::string_view name;
@@ -30,8 +31,8 @@ std::vector<WorkspaceTable> workspace_tables_with(std::uint32_t traits);
 // Whether any of them has a row.
 DatabaseResult<bool> has_rows_with(Connection&, std::uint32_t traits);
 
-// When somebody last entered something, in seconds since 1970. Reads one row of a table, however many there are. The schema may
-// be an old one.
+// When somebody last entered something, in seconds since 1970. Reads one row of a growing table, however many there are. The schema
+// may be an old one.
 DatabaseResult<std::optional<std::int64_t>> find_last_entry(Connection&);
 
 // Empties them, also where a trigger forbids that. Belongs into a transaction, which must not be committed when this fails.

@@ -91,7 +91,7 @@ TEST(DesktopBackup, BringsEveryHistoryToAnotherComputer)
         else
             EXPECT_EQ(copy, original) << table;
     }
-    EXPECT_EQ(find_last_entry(other.database), 105);
+    EXPECT_EQ(find_last_entry(other.database), 106);
     EXPECT_THAT(left_out, testing::ElementsAre("local_draw_lan_coordinator", "local_draw_lan_lease", "local_draw_lan_return_request", "local_jumping_replica", "local_managed_draw_web", "local_score_replica"));
 
     // The schema guards the restored histories as before.

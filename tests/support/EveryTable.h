@@ -34,8 +34,8 @@ inline void fill_every_table(Connection& workspace, std::string const& digest = 
 {
     add_rows(workspace, R"(
         INSERT INTO local_draw_revision VALUES (1, D, id(7), 1, randomblob(40), 100), (1, D, id(7), 2, randomblob(40), 90), (1, D, id(6), 1, randomblob(40), 95);
-        INSERT INTO local_result_setup VALUES (1, D, id(7), 1, randomblob(40), 101);
-        UPDATE local_result_setup SET revision = 2, sealed_record = randomblob(40), recorded_at = 102;
+        INSERT INTO local_result_setup VALUES (1, D, id(7), 1, randomblob(40), 101), (1, D, id(6), 1, randomblob(40), 102);
+        UPDATE local_result_setup SET revision = 2, sealed_record = randomblob(40), recorded_at = 106 WHERE program_id = id(7);
         INSERT INTO local_result_revision VALUES (1, D, id(7), id(8), 1, randomblob(40), 103), (1, D, id(7), id(8), 2, randomblob(40), 104), (1, D, id(7), id(5), 1, randomblob(40), 105);
         INSERT INTO local_score_replica VALUES (1, id(9));
         INSERT INTO local_score_operation VALUES (1, D, id(9), 2, randomblob(40)), (1, D, id(9), 1, randomblob(40));
