@@ -218,36 +218,21 @@ export function useReceiving(
     }, [settle]);
 
     const supported = programIds.length > 0;
-    return useMemo(
-        () => ({
-            confirmed,
-            supported,
-            status,
-            link,
-            reason,
-            replaceOrders,
-            consequence,
-            cacheFailed,
-            connection,
-            connect,
-            stop,
-            askNow,
-        }),
-        [
-            confirmed,
-            supported,
-            status,
-            link,
-            reason,
-            replaceOrders,
-            consequence,
-            cacheFailed,
-            connection,
-            connect,
-            stop,
-            askNow,
-        ],
-    );
+    const receiving = {
+        confirmed,
+        supported,
+        status,
+        link,
+        reason,
+        replaceOrders,
+        consequence,
+        cacheFailed,
+        connection,
+        connect,
+        stop,
+        askNow,
+    };
+    return useMemo(() => receiving, Object.values(receiving));
 }
 
 type Orders = Receiving['confirmed'];

@@ -1,10 +1,20 @@
-import { cleanup, configure } from '@testing-library/react';
+import { cleanup, configure, getConfig } from '@testing-library/react';
 import { afterEach } from 'vitest';
 
 afterEach(cleanup);
 
-// A busy computer takes its time. What never comes still fails.
-configure({ asyncUtilTimeout: 30_000 });
+const { asyncWrapper } = getConfig();
+configure({
+    // A busy computer takes its time. What never comes still fails.
+    asyncUtilTimeout: 30_000,
+    // The page first shows an answer, and does what belongs to it in the next turn. A test goes on after that.
+    asyncWrapper: (wait) =>
+        asyncWrapper(async () => {
+            const found = await wait();
+            await new Promise((resolve) => setTimeout(resolve));
+            return found;
+        }),
+});
 
 // What the test's document lacks of a browser.
 window.scrollTo = window.scrollBy = () => undefined;
