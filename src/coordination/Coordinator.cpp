@@ -59,6 +59,7 @@ private:
         m_address.change([&](std::string& shown) { shown = address.text(); });
     }
 
+    WorkspaceError reserve_failure(char const* what) const;
     Result<LanDrawResponse> ask_reserve(DrawLanRequest const&);
     Result<Bytes> reply_to(ByteView request);
     Result<LanDrawResponse> answer_from(OpenCompetition&, DrawLanRequest const&);
@@ -145,7 +146,7 @@ Result<> DrawLanCoordinator::Run::take_role()
 
 Result<> DrawLanCoordinator::Run::meet_reserve()
 {
-    auto const offer = TRY(m_requests_to_reserve->send(m_reserve, { DrawLanRequest::RelayProof {} }));
+    auto const offer = TRY(ask_reserve({ DrawLanRequest::RelayProof {} }));
     auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
     if (!offered)
         return fail(draw_lan_conflict("Подключение должно вести к подготовленному резерву."));
@@ -153,7 +154,7 @@ Result<> DrawLanCoordinator::Run::meet_reserve()
         auto step = TRY(m_competition.open_step());
         TRY(record_proxied_failover(step, offered->proof));
     }
-    auto const activation = TRY(m_requests_to_reserve->send(m_reserve, { DrawLanRequest::RelayActivate { offered->proof } }));
+    auto const activation = TRY(ask_reserve({ DrawLanRequest::RelayActivate { offered->proof } }));
     auto const* activated = std::get_if<LanDrawResponse::RelayReady>(&activation.kind);
     if (!activated || activated->proof != offered->proof)
         return fail(draw_lan_conflict("Резерв не подтвердил свою рабочую копию."));
@@ -193,17 +194,17 @@ Result<> DrawLanCoordinator::Run::serve(std::stop_token const& stop)
     return retired;
 }
 
-// Whoever asks has reached this computer, so that he is told which one to look at.
+// Whoever asks this computer is told which one to look at.
+WorkspaceError DrawLanCoordinator::Run::reserve_failure(char const* what) const
+{
+    return { ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", fmt::join(m_reserve.address.address, "."), what) };
+}
+
 Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest const& request)
 {
     auto response = m_requests_to_reserve->send(m_reserve, request);
-    auto const refuse = [&](char const* what) {
-        return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", fmt::join(m_reserve.address.address, "."), what)));
-    };
-    if (!response && response.error().code == ErrorCode::invalid_transfer_code)
-        return refuse("не признаёт этот координатор: он сам стал координатором или был перезапущен.");
     if (!response && response.error() == draw_lan_unanswered())
-        return refuse("не отвечает. Без него порядок стартов никто не подтвердит.");
+        return fail(reserve_failure("не отвечает. Без него порядок стартов никто не подтвердит."));
     return response;
 }
 
@@ -231,8 +232,12 @@ Result<std::string> DrawLanCoordinator::Run::answer(std::string_view text)
     auto const request = TRY_OR(json::read<DrawLanRequest>(text), ErrorCode::draw_input_invalid);
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
         return fail(draw_lan_conflict("Команда доступна только по коду подготовленного резерва."));
-    if (m_endpoint.mode == DrawLanMode::Protected)
-        return write_answer(TRY(ask_reserve(request)));
+    if (m_endpoint.mode == DrawLanMode::Protected) {
+        auto response = ask_reserve(request);
+        if (!response && response.error().code == ErrorCode::invalid_transfer_code) // the code was right at the start
+            return fail(reserve_failure("не признаёт этот координатор: он сам стал координатором или был перезапущен."));
+        return write_answer(TRY(std::move(response)));
+    }
 
     std::lock_guard const lock(m_answering);
     if (m_stop.stop_requested())

@@ -37,7 +37,7 @@ Result<std::optional<WorkspaceError>> find_other_coordinator(OpenCompetition& ow
     auto const kept = TRY(read_followed_coordinator(own));
     bool const follows = (heard_just_now && heard_just_now != address) || (kept && parse_draw_lan_address(kept->address) != address);
     if (follows || !TRY(list_orders_from_elsewhere(own)).empty())
-        return draw_lan_conflict("Этот компьютер получает старты от другого координатора. Координатор стартов должен быть один.");
+        return draw_lan_conflict("Этот компьютер получал старты от другого координатора. Координатор стартов должен быть один.");
     if (TRY(has_restored_line(own)))
         return draw_lan_conflict("Соревнование восстановлено из резервной копии, и его координатор мог остаться на другом компьютере. Координатор стартов должен быть один.");
     return std::nullopt;

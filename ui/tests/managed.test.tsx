@@ -284,8 +284,8 @@ test('a managed backup is compared first, and again after any change, and then t
     program.commands.list_managed_workspaces = () => [{ id: other, unavailable: false }];
     await user.type(input, `${code}{Enter}`);
     await press('Подтвердить и восстановить');
-    const list = await screen.findByRole('list', { name: 'Соревнования, подготовленные по аккаунту' });
-    await within(list).findByText('Копия оператора 0B0000000000');
+    const findList = () => screen.getByRole('list', { name: 'Соревнования, подготовленные по аккаунту' });
+    await waitFor(() => within(findList()).getByText('Копия оператора 0B0000000000'));
     expect(program.named('restore_managed_workspace_backup').at(-1)!.headers).toEqual({
         'x-trevalon-slot-id': copy,
         'x-trevalon-operator-code': code,

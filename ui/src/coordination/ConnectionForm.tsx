@@ -37,7 +37,7 @@ export function ConnectionForm({ orderId }: Props) {
         if (busy || isElsewhere(form.current!)) isAwaited.current = false;
         if (!isAwaited.current || status === 'connecting') return;
         if (status === 'online' && orderId) {
-            const order = document.getElementById(orderId);
+            const order = document.querySelector<HTMLElement>(`[id='${orderId}'][aria-busy='false']`);
             if (!order) return; // it is being read
             leadTo(order);
         } else intoView(question.current);

@@ -12,6 +12,7 @@ interface Props {
     id: string;
     programs: RosterProgram[];
     hasCoordinated: boolean; // without a reserve, and would again
+    isOutdated: boolean; // that is about to be known anew
     coordination: Coordination;
     startDisabled: boolean;
     onRefresh: () => Promise<number>;
@@ -28,7 +29,7 @@ const states = {
 
 // The coordinator on this computer: running, or what it takes to start it.
 export function CoordinatorFields(props: Props) {
-    const { id, programs, hasCoordinated, coordination, startDisabled } = props;
+    const { id, programs, hasCoordinated, isOutdated, coordination, startDisabled } = props;
     const { onRefresh, leadToCoordinator, onContinue } = props;
     const { run, change } = coordination;
     const { role, roles, ownAddress, setOwnAddress } = useOffice();
@@ -76,7 +77,7 @@ export function CoordinatorFields(props: Props) {
 
     const isReserve = coordinator?.mode === 'relay';
     return (
-        <fieldset id={id} disabled={busy}>
+        <fieldset id={id} disabled={busy} aria-busy={isOutdated}>
             <legend>Координатор стартов на этом компьютере</legend>
             {coordinator ? (
                 <div className="draw-controls">

@@ -17,7 +17,7 @@ export interface Office extends Receiving {
     failed: boolean; // they could not be read
     check: () => Promise<void>; // reads them now
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
-    stopped: 'main' | 'reserve' | null; // what this computer was, when it coordinated with a reserve and does not run now
+    stopped: 'main' | 'reserve' | 'returned' | null; // what this computer was, when it coordinated with a reserve and does not run now
     ownAddress: string; // of this computer, as far as it is known
     setOwnAddress: (address: string) => void;
 }
@@ -35,8 +35,9 @@ const noReserve: DrawLanFailoverState = {
 // The program remembers the role of a computer only where there is a reserve.
 function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
     if (coordinator || failover.retired) return null;
-    if (failover.protectedPrimary) return 'main';
-    return failover.reserve === 'promoted' ? 'reserve' : null;
+    if (failover.returned) return 'returned'; // the role of the main computer
+    if (failover.reserve === 'promoted') return 'reserve';
+    return failover.protectedPrimary ? 'main' : null;
 }
 
 const OfficeContext = createContext<Office | null>(null);

@@ -15,7 +15,7 @@ export function OrderSaying({ id, shared, saying }: Props) {
     if (!saying) return null;
     const { text, isUrgent, step } = saying;
     return (
-        <div className="draw-controls" id={id} tabIndex={-1}>
+        <div className="draw-controls" id={id} tabIndex={-1} aria-busy={shared.state.isOutdated}>
             {text && (isUrgent ? <Alert>{text}</Alert> : <p role="status">{text}</p>)}
             {step && (
                 <div className="draw-actions">

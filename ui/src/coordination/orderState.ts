@@ -2,7 +2,7 @@
 // button stands with it. Every page that speaks of it asks here.
 
 import type { DrawLanEndpoint, ProgramDraw } from '../client/records';
-import type { Office } from './Office';
+import type { Office, Roles } from './Office';
 
 export const steps = {
     send: 'Отправить остальным',
@@ -162,24 +162,31 @@ function describeSilence({ mode }: DrawLanEndpoint): string {
 function describeBreak({ stopped, connection, link, reason, replaceOrders }: Facts): string {
     if (stopped === 'main')
         return 'Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен. Если роль принял резерв, подключитесь к нему или верните роль.';
-    if (stopped) return 'Этот компьютер назначен резервным координатором. Сейчас координатор на нём не запущен.';
+    if (stopped) {
+        const part = stopped === 'returned' ? 'принял роль координатора обратно' : 'назначен резервным координатором';
+        return `Этот компьютер ${part}. Сейчас координатор на нём не запущен.`;
+    }
     if (link === 'denied') return 'Нет доступа к координатору.';
     if (!connection) return 'Этот компьютер не подключён к координатору.';
     if (replaceOrders) return `На этом компьютере порядки прежнего координатора, а не ${connection.address}.`;
     return reason ?? `Нет связи с координатором ${connection.address}.`;
 }
 
+// What helps where the reserve is lost. A main computer that waits for its role, or has armed another reserve, takes no journal.
+export function describeRestoring({ failover: { awaitingReturn, rearming } }: Roles): string {
+    const place = awaitingReturn || rearming ? ' на другом компьютере' : '';
+    return `восстановите копию его журнала${place}.`;
+}
+
 // Who can take the place of a coordinator that is broken, for whoever has followed it. Nothing until the roles are known.
 export function describeSuccession(roles: Office['roles']): string | undefined {
     if (!roles) return;
-    const { protectedPrimary, reserve, awaitingReturn, retired, returned, rearming } = roles.failover;
+    const { protectedPrimary, reserve, retired, returned } = roles.failover;
     if (returned) return; // the role is here again
-    if (protectedPrimary) {
-        const place = awaitingReturn || rearming ? ' на другом компьютере' : '';
-        return `Если сломан резерв, принявший роль, восстановите копию его журнала${place}. Если её нет, сделайте координатором компьютер, который получал старты.`;
-    }
     if (!retired && (reserve === 'paired' || reserve === 'promoted'))
         return 'Если основной компьютер сломан, примите его роль: «Старты», раздел «Резервный компьютер».';
+    if (protectedPrimary)
+        return `Если сломан резерв, принявший роль, ${describeRestoring(roles)} Если её нет, сделайте координатором компьютер, который получал старты.`;
     const successor = 'Если компьютер координатора сломан, его заменит резервный. Если резерва нет —';
     return reserve === 'none'
         ? `${successor} любой, который получал старты: подтверждённые порядки сохранятся.`

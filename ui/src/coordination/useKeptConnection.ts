@@ -4,17 +4,17 @@ import { useWorkspaceInvoker } from '../client/workspace';
 
 interface Listener {
     onFound: (kept: DrawLanAccess) => void; // for the last time
-    onKept: () => void; // another one, or none: what this computer has received counts accordingly
+    onKept: () => Promise<void>; // another one, or none: what this computer has received counts accordingly
 }
 
 // Keeps the connection to the coordinator for the next time that the competition is opened, once it has proven right: its code is
-// long, and typed once.
+// long, and typed once. Answers false while another one is being kept.
 export function useKeptConnection(
     enabled: boolean,
     connection: DrawLanAccess | null,
     isProven: boolean,
     { onFound, onKept }: Listener,
-) {
+): boolean {
     const invoke = useWorkspaceInvoker();
     const [kept, setKept] = useState<DrawLanAccess | null>(); // undefined until it is known
 
@@ -32,7 +32,8 @@ export function useKeptConnection(
     const wanted = connection && !isProven ? (kept ?? null) : connection;
     useEffect(() => {
         if (kept === undefined || wanted === kept) return;
-        setKept(wanted);
-        void invoke('keep_desktop_draw_lan_coordinator', { coordinator: wanted }).then(onKept, () => {});
+        const end = () => setKept(wanted);
+        invoke('keep_desktop_draw_lan_coordinator', { coordinator: wanted }).then(onKept).then(end, end);
     }, [invoke, kept, wanted]);
+    return kept === undefined || wanted === kept;
 }

@@ -4,15 +4,16 @@ import { useOffice } from './Office';
 import { describeOrder, type OrderState } from './orderState';
 
 // What the shown start order means for the people here. That comes and goes with the order: while the program is asked for it anew,
-// nothing new is said of the one before. `shown` is the program's answer, and `isOutdated` says that the next one is under way.
+// nothing new is said of the one before. `shown` is the program's answer, and `isRead` is false while the next one is under way.
 export function useOrderState<T extends { office?: OfficeDraw }>(
     shown: T | undefined,
     hasSaved: boolean,
-    isOutdated: boolean,
-): OrderState {
+    isRead: boolean,
+) {
     const office = useOffice();
+    const isOutdated = !isRead || office.isBehind;
     const said = useRef<{ shown?: T; state: OrderState }>(undefined);
     if (!said.current || !isOutdated || said.current.shown !== shown)
         said.current = { shown, state: describeOrder(shown?.office, hasSaved, office) };
-    return said.current.state;
+    return { ...said.current.state, isOutdated };
 }

@@ -19,6 +19,7 @@ export interface Receiving {
     supported: boolean; // the competition has programs with start lists
     status: ReceivingStatus; // after the last attempt
     link: ReceivingStatus; // the same for whoever reads what it means: one failed attempt alone means nothing
+    isBehind: boolean; // what is known of the orders and of the link doesn't belong together yet
     reason: string | null; // of the last failure, in the program's words
     replaceOrders: (() => void) | null; // those of another coordinator are in the way, and a person may let them go
     consequence: string | null; // of that, for the start orders
@@ -63,6 +64,7 @@ export function useReceiving(
     const [round, setRound] = useState(0);
     const [consequence, setConsequence] = useNews<string | null>(null); // once those of another coordinator have to go
     const mayReplace = useRef(false); // until all of them have, also after a break
+    const isAwaited = useRef(false); // the first answer, by a person
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
     const { address, code } = own ?? connection ?? {};
 
@@ -82,10 +84,17 @@ export function useReceiving(
         if (answer) setConfirmed((known) => new Map(answer.map((order) => [order.programId, orKnown(known, order)])));
         setCacheFailed(answer === null);
     }, [invoke, commands, programIds]);
-    useEffect(() => void readStored(), [readStored, standing]);
+    const [readFor, setReadFor] = useState(standing);
+    useEffect(() => {
+        let over = false;
+        void readStored().then(() => over || setReadFor(standing));
+        return () => {
+            over = true;
+        };
+    }, [readStored, standing]);
 
     const isFollowing = role?.mayFollow === true;
-    useKeptConnection(isFollowing, connection, status === 'online', {
+    const isKept = useKeptConnection(isFollowing, connection, status === 'online', {
         onFound(kept) {
             setConnection((typed) => typed ?? kept);
             const begin = (status: ReceivingStatus) => (status === 'off' ? 'connecting' : status);
@@ -118,7 +127,8 @@ export function useReceiving(
         const partner = { address, code };
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
-        let failures = 0; // in a row
+        let failures = isAwaited.current ? 1 : 0; // in a row; whoever has just connected hears of the first one
+        isAwaited.current = false;
 
         function askFor(programId: string, replaceOrders: boolean) {
             const ask = () =>
@@ -195,11 +205,12 @@ export function useReceiving(
 
     const connect = useCallback(
         ({ address, code }: DrawLanAccess) => {
-            settle('connecting');
+            isAwaited.current = true;
+            setStatus('connecting'); // until there is an answer, the link is what it was
             setConnection({ address, code });
             askNow();
         },
-        [settle, askNow],
+        [askNow],
     );
 
     const isOpposed = consequence !== null;
@@ -207,7 +218,7 @@ export function useReceiving(
         if (!isOpposed) return null;
         return () => {
             mayReplace.current = true;
-            setStatus('connecting'); // until they are here, the link is what it was
+            setStatus('connecting');
             askNow();
         };
     }, [isOpposed, askNow]);
@@ -218,11 +229,13 @@ export function useReceiving(
     }, [settle]);
 
     const supported = programIds.length > 0;
+    const isBehind = readFor !== standing || !isKept || (status === 'connecting' && link !== 'connecting');
     const receiving = {
         confirmed,
         supported,
         status,
         link,
+        isBehind,
         reason,
         replaceOrders,
         consequence,

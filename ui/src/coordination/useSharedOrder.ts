@@ -11,16 +11,16 @@ export type SharedOrder = ReturnType<typeof useSharedOrder>;
 
 // The start order of a program in an office that shares it: what it means for the people here, and the way of the order that is
 // saved here to the others. `newest` is the revision that may go there, or 0. `readAnew` asks the program for the order again, and
-// `isOutdated` says that an answer is under way.
+// `isRead` is false while an answer is under way.
 export function useSharedOrder(
     programId: string,
     draw: ProgramDraw,
     newest: number,
     readAnew: () => Promise<unknown>,
-    isOutdated: boolean,
+    isRead: boolean,
 ) {
     const { own, connection, stopped, ownAddress, askNow } = useOffice();
-    const state = useOrderState(draw, newest > 0, isOutdated);
+    const state = useOrderState(draw, newest > 0, isRead);
     const coordination = useCoordination();
     const outcome = useOutcome(coordination, newest, own?.address ?? connection?.address);
     const [panelOpen, setPanelOpen] = useState(false);
@@ -34,9 +34,9 @@ export function useSharedOrder(
     const orderId = useId();
     const focusLater = useLaterFocus();
 
-    // What can be done next begins with the coordinator of this computer.
+    // What can be done next begins with the coordinator of this computer, once it is known.
     const findFirstField = (id: string) =>
-        document.getElementById(id)?.querySelector<HTMLElement>('[tabindex], input, button, summary');
+        document.querySelector(`[id='${id}']:not([aria-busy='true']) :is([tabindex], input, button, summary)`);
     const leadToCoordinator = () => focusLater(() => findFirstField(coordinatorId));
     const focusInput = (id: string) => focusLater(() => document.getElementById(id)?.querySelector('input'));
 

@@ -71,7 +71,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     const isComplete = saved.current !== null && findMissingStarts(saved.current, saved.rows).length === 0;
     const newest = isComplete ? saved.revision : 0;
     const readAnew = () => draw.refresh().catch(draw.reload);
-    const shared = useSharedOrder(program.id, saved, newest, readAnew, draw.loading);
+    const shared = useSharedOrder(program.id, saved, newest, readAnew, !draw.loading);
 
     // Another order than the saved one may hold. A coordinator without a reserve makes what it confirms its own next revision, so that
     // what is saved there is never older.

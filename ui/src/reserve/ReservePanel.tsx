@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { useBusy } from '../client/busy';
 import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
+import { useOffice } from '../coordination/Office';
+import { describeRestoring } from '../coordination/orderState';
 import type { SharedOrder } from '../coordination/useSharedOrder';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
@@ -19,25 +21,27 @@ export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedO
     const { reserveOpen, setReserveOpen, reserveStartId } = shared;
     const involved = role !== 'none' || awaitingReturn || rearming;
     const mayTakeOver = role === 'paired' || role === 'promoted';
+    const { stopped } = useOffice();
+    const stopFirst = coordinator ? 'остановите координатор здесь и ' : '';
 
     return (
         <details open={involved || reserveOpen} onToggle={(event) => setReserveOpen(event.currentTarget.open)}>
             <summary>Резервный компьютер</summary>
             <div className="draw-controls">
-                {shared.state.situation === 'lacksReserve' && (
+                {(shared.state.situation === 'lacksReserve' || stopped === 'main') && (
                     <div id={shared.reserveHelpId} tabIndex={-1}>
-                        <p>Нет связи с резервом. Что поможет:</p>
+                        <p>{coordinator ? 'Нет связи с резервом. Что поможет:' : 'Если резерв не отвечает:'}</p>
                         <ul>
                             <li>
-                                Он выключен или без сети — верните его в сеть. Если приём на нём запускали заново,
-                                остановите координатор здесь и запустите его с новым кодом резерва.
+                                Он выключен или без сети — верните его в сеть. Если приём на нём запускали заново,{' '}
+                                {stopFirst}запустите {coordinator ? 'его' : 'координатор'} с новым кодом резерва.
                             </li>
-                            <li>Он уже стал координатором — остановите координатор здесь и подключитесь к нему.</li>
+                            <li>Он уже стал координатором — {stopFirst}подключитесь к нему.</li>
                             <li>
-                                Он сломан — остановите координатор здесь и восстановите копию журнала резерва. Если её
-                                нет, сделайте координатором компьютер, который получал старты. Если нет и такого,
-                                подойдёт любой третий с этим составом, но порядки на нём придётся составить заново:
-                                сначала выгрузите листы здесь.
+                                Он сломан — {stopFirst}
+                                {describeRestoring(roles)} Если её нет, сделайте координатором компьютер, который
+                                получал старты. Если нет и такого, подойдёт любой третий с этим составом, но порядки на
+                                нём придётся составить заново: сначала выгрузите листы здесь.
                             </li>
                         </ul>
                     </div>

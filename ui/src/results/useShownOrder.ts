@@ -15,7 +15,7 @@ export function useShownOrder(programId: string, results: Loaded<ResultsView>, v
 
     const confirmed = useOffice().confirmed.get(programId);
     // Whether the order that the program knows may have been replaced elsewhere.
-    const { inForce } = useOrderState(value, false, loading);
+    const { inForce } = useOrderState(value, false, !loading);
     const doubt = value?.office?.inForce && inForce?.isUrgent ? inForce.text : undefined;
     const known = useRef(confirmed);
     useEffect(() => {
