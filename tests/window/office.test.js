@@ -73,7 +73,10 @@ async function coordinate(page, address) {
 }
 
 async function connect(page, address, code) {
-    await reader(page).find('IPv4-адрес координатора стартов').fill(address);
+    // `fill` would empty the field unseen by the page, which may put the earlier address back.
+    const field = await reader(page).find('IPv4-адрес координатора стартов').waitHandle();
+    await field.evaluate((field) => field.select());
+    await field.type(address);
     await reader(page).find('Код допуска координатора').fill(code);
     await page.keyboard.press('Enter');
 }
