@@ -107,9 +107,12 @@ Result<> stop_if_failed(DrawLanCoordinator& coordinator, Result<> rest_of_start)
 
 Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now)
 {
-    if (TRY(read_draw_lan_failover(own)) || !TRY(find_other_coordinator(own, address, heard_just_now)))
+    if (TRY(read_draw_lan_failover(own)))
         return {};
-    return fail(draw_lan_conflict("На этом компьютере есть порядки другого координатора. Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв."));
+    auto const other = TRY(find_other_coordinator(own, address, heard_just_now));
+    if (!other)
+        return {};
+    return fail(draw_lan_conflict(other->message + " Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв."));
 }
 
 Result<> end_coordination_of_dead_program(OpenCompetition& competition)
@@ -151,8 +154,8 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_or
     auto const& [program_id, order, refused_line] = news;
     auto const line = order ? std::optional(order->cursor.coordinator_id) : std::nullopt;
     bool const stand_against = refused_line || (order && TRY(has_orders_of_other_lines(own, line)));
-    // A coordinator that has confirmed nothing is known by the line that it refused.
-    bool const go_by_themselves = bound_line && refused_line != bound_line && (!order || line == bound_line);
+    // Whoever has confirmed nothing may be any coordinator, and so may one that refuses an order of that line.
+    bool const go_by_themselves = order && line == bound_line && refused_line != bound_line;
     if (stand_against && !go_by_themselves && !may_replace) {
         DrawLanChanges changes;
         if (TRY(brings_another_order(own, news)))

@@ -92,7 +92,7 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
     for (auto* page : { &primary, &reserve })
         page->call("poll_desktop_draw_lan_confirmed", at(by_mistake));
     EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') })),
-        "На этом компьютере есть порядки другого координатора. Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв.");
+        "Этот компьютер получал старты от другого координатора. Координатор стартов должен быть один. Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв.");
     EXPECT_EQ(message_of(reserve, "prepare_desktop_draw_lan_reserve", {}, read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup"))),
         "На основном компьютере не решено, какие порядки действуют. Запустите на нём координатор без резерва, ответьте на вопрос, остановите его и создайте новую копию.");
     auto instead = main_address;
@@ -103,6 +103,14 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
     auto const backup = read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup"));
     EXPECT_EQ(describe(reserve.call<DrawLanFailoverState>("prepare_desktop_draw_lan_reserve", {}, {}, backup)), "prepared");
     EXPECT_EQ(order_at(reserve), orders) << "not the one from the wrong coordinator";
+
+    // Nor does an order go in silence that the reserve has taken from another one, where nobody knows who has confirmed nothing.
+    auto taken = at(by_mistake);
+    taken.emplace("replaceOrders", true);
+    reserve.call("poll_desktop_draw_lan_confirmed", taken);
+    auto const without_orders = station.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.8" }, { "replaceOrders", true } });
+    EXPECT_EQ(reserve.refusal("poll_desktop_draw_lan_confirmed", at(without_orders)), "draw_lan_conflict");
+    station.call("stop_desktop_draw_lan");
 
     for (int turn = 0; turn < 2; ++turn) {
         auto const relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
