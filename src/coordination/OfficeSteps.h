@@ -60,5 +60,5 @@ using DrawLanQuestion = std::function<Result<LanDrawResponse>(DrawLanRequest con
 Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const&, std::string const& program_id, std::optional<LanDrawCursor> const& known);
 
 // Keeps what the coordinator has said, and answers the confirmed order that this computer has then. Where its part in a reserve binds
-// it to the coordinator's line, orders of other lines count for nothing. Those of other programs stay until they are asked for.
+// it to a line, an order of that line takes the place of any other unasked. Those of other programs stay until they are asked for.
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_order(OpenCompetition&, ConfirmedNews const&, std::optional<std::string> const& bound_line, bool may_replace);
