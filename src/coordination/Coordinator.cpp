@@ -60,7 +60,7 @@ private:
     }
 
     WorkspaceError reserve_failure(char const* what) const;
-    Result<LanDrawResponse> ask_reserve(DrawLanRequest const&);
+    Result<LanDrawResponse> ask_reserve(DrawLanRequest const&, WorkspaceError const& when_silent);
     Result<Bytes> reply_to(ByteView request);
     Result<LanDrawResponse> answer_from(OpenCompetition&, DrawLanRequest const&);
     Result<LanDrawResponse> answer_as_relay(OpenCompetition&, DrawLanRequest const&);
@@ -146,7 +146,8 @@ Result<> DrawLanCoordinator::Run::take_role()
 
 Result<> DrawLanCoordinator::Run::meet_reserve()
 {
-    auto const offer = TRY(ask_reserve({ DrawLanRequest::RelayProof {} }));
+    auto const silence = reserve_failure("не подтвердил связь. Проверьте, запущен ли на нём приём, его адрес и код.");
+    auto const offer = TRY(ask_reserve({ DrawLanRequest::RelayProof {} }, silence));
     auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
     if (!offered)
         return fail(draw_lan_conflict("Подключение должно вести к подготовленному резерву."));
@@ -154,7 +155,7 @@ Result<> DrawLanCoordinator::Run::meet_reserve()
         auto step = TRY(m_competition.open_step());
         TRY(record_proxied_failover(step, offered->proof));
     }
-    auto const activation = TRY(ask_reserve({ DrawLanRequest::RelayActivate { offered->proof } }));
+    auto const activation = TRY(ask_reserve({ DrawLanRequest::RelayActivate { offered->proof } }, silence));
     auto const* activated = std::get_if<LanDrawResponse::RelayReady>(&activation.kind);
     if (!activated || activated->proof != offered->proof)
         return fail(draw_lan_conflict("Резерв не подтвердил свою рабочую копию."));
@@ -200,12 +201,10 @@ WorkspaceError DrawLanCoordinator::Run::reserve_failure(char const* what) const
     return { ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", fmt::join(m_reserve.address.address, "."), what) };
 }
 
-Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest const& request)
+Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest const& request, WorkspaceError const& when_silent)
 {
     auto response = m_requests_to_reserve->send(m_reserve, request);
-    if (!response && response.error() == draw_lan_unanswered())
-        return fail(reserve_failure("не отвечает. Без него порядок стартов никто не подтвердит."));
-    return response;
+    return !response && response.error() == draw_lan_unanswered() ? fail(when_silent) : std::move(response);
 }
 
 Result<Bytes> DrawLanCoordinator::Run::reply_to(ByteView request)
@@ -233,7 +232,7 @@ Result<std::string> DrawLanCoordinator::Run::answer(std::string_view text)
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
         return fail(draw_lan_conflict("Команда доступна только по коду подготовленного резерва."));
     if (m_endpoint.mode == DrawLanMode::Protected) {
-        auto response = ask_reserve(request);
+        auto response = ask_reserve(request, reserve_failure("не отвечает. Без него порядок стартов никто не подтвердит."));
         if (!response && response.error().code == ErrorCode::invalid_transfer_code) // the code was right at the start
             return fail(reserve_failure("не признаёт этот координатор: он сам стал координатором или был перезапущен."));
         return write_answer(TRY(std::move(response)));

@@ -52,6 +52,8 @@ const onLoan: Standing = {
     roles: undefined,
 };
 
+const withoutPermit = { commands: 'managed', mayCoordinate: false, mayFollow: false } as const;
+
 // "!" for what is urgent, and the button in brackets.
 const tell = (saying?: Saying) =>
     saying && [saying.isUrgent && '!', saying.text, saying.step && `[${steps[saying.step]}]`].filter(Boolean).join(' ');
@@ -189,7 +191,7 @@ test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>
         received,
         true,
         { ...follows, link: 'conflict', replaceOrders: () => {} },
-        `! ${maybe} На этом компьютере порядки прежнего координатора, а не 10.0.0.1. [Проверить подключение]`,
+        `! На этом компьютере порядки прежнего координатора, а не 10.0.0.1. [Проверить подключение]`,
     ],
     [
         'a station that was disconnected',
@@ -204,6 +206,27 @@ test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>
         true,
         { ...onLoan, link: 'denied' },
         `! ${maybe} Нет доступа к координатору. [Подключиться к координатору]`,
+    ],
+    [
+        'a copy on loan that needs a new permit',
+        received,
+        true,
+        { ...nobody, role: withoutPermit },
+        `! ${maybe} Обновите допуск этого компьютера к локальному обмену: раздел «Обмен».`,
+    ],
+    [
+        'one that has coordinated',
+        tried,
+        true,
+        { ...nobody, role: withoutPermit },
+        'Обновите допуск этого компьютера к локальному обмену: раздел «Обмен».',
+    ],
+    [
+        'the main computer that has its role again',
+        received,
+        true,
+        { ...nobody, stopped: 'mainWithRole' },
+        `! ${maybe} Этот компьютер назначен основным координатором. Сейчас координатор на нём не запущен. [Перейти к запуску координатора]`,
     ],
     [
         'the main computer after a restart',
@@ -245,11 +268,7 @@ test.each<[string, Partial<DrawLanFailoverState>, RegExp | undefined]>([
         /на другом компьютере/,
     ],
     ['the main computer with a second reserve', { protectedPrimary: true, rearming: true }, /на другом компьютере/],
-    [
-        'the main computer that has its role back',
-        { protectedPrimary: true, reserve: 'promoted', returned: true },
-        undefined,
-    ],
+    ['the main computer that has its role back', { protectedPrimary: true, reserve: 'promoted' }, undefined],
 ])('%s learns who can take the place of its coordinator', (_, failover, expected) => {
     const text = describeSuccession({ coordinator: null, failover: { ...noReserve, ...failover } });
     expect(text).toEqual(expected && expect.stringMatching(expected));

@@ -83,7 +83,7 @@ export function CoordinatorFields(props: Props) {
                 <div className="draw-controls">
                     {/* Where nothing harmless can be pressed, the focus comes here. */}
                     <p role="status" tabIndex={coordinator.mode === 'normal' ? undefined : -1}>
-                        {coordinator.mode === 'promoted' && failover?.returned
+                        {coordinator.mode === 'promoted' && failover?.protectedPrimary
                             ? 'Основной координатор стартов работает.'
                             : states[coordinator.mode]}
                     </p>

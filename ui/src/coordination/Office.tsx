@@ -17,7 +17,8 @@ export interface Office extends Receiving {
     failed: boolean; // they could not be read
     check: () => Promise<void>; // reads them now
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
-    stopped: 'main' | 'reserve' | 'returned' | null; // what this computer was, when it coordinated with a reserve and does not run now
+    // What this computer is, when it coordinated with a reserve and does not run now. The main one may have the role again.
+    stopped: 'main' | 'mainWithRole' | 'reserve' | null;
     ownAddress: string; // of this computer, as far as it is known
     setOwnAddress: (address: string) => void;
 }
@@ -35,8 +36,7 @@ const noReserve: DrawLanFailoverState = {
 // The program remembers the role of a computer only where there is a reserve.
 function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
     if (coordinator || failover.retired) return null;
-    if (failover.returned) return 'returned'; // the role of the main computer
-    if (failover.reserve === 'promoted') return 'reserve';
+    if (failover.reserve === 'promoted') return failover.protectedPrimary ? 'mainWithRole' : 'reserve';
     return failover.protectedPrimary ? 'main' : null;
 }
 

@@ -65,6 +65,9 @@ interface Facts extends Standing {
 
 const mayHaveChanged = 'Возможно, уже действует другой порядок.';
 const isOnlyHere = 'Порядок ниже сохранён только на этом компьютере.';
+// A copy on loan, whose permit ends with each renewal of its right.
+const renewal = 'Обновите допуск этого компьютера к локальному обмену: раздел «Обмен».';
+const mayTakePart = (role: Office['role']) => role?.mayFollow || role?.mayCoordinate;
 const followAnother = 'Если старты координирует другой компьютер, подключитесь к нему.';
 
 const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>> = {
@@ -73,6 +76,7 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
 
     // It has coordinated without the help of others, and doesn't now.
     rests: ({ role }) => {
+        if (!mayTakePart(role)) return { inForce: { text: renewal } };
         if (!role?.mayCoordinate) return {};
         const text = 'Другие компьютеры получают порядок отсюда, только пока здесь запущен координатор.';
         return { inForce: { text: role.mayFollow ? `${text} ${followAnother}` : text, step: 'coordinate' } };
@@ -138,14 +142,16 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
 
     // It has received orders, and hears nothing more.
     isCutOff: (facts) => {
-        const { role, stopped, connection, revision, hasAnother } = facts;
-        const mayMend = role?.mayFollow || role?.mayCoordinate;
+        const { role, stopped, connection, replaceOrders, revision, hasAnother } = facts;
         const step = stopped ? 'coordinate' : connection ? 'checkConnection' : 'connect';
         return {
             inForce: {
-                text: revision === undefined ? describeBreak(facts) : `${mayHaveChanged} ${describeBreak(facts)}`,
+                text:
+                    revision === undefined || replaceOrders
+                        ? describeBreak(facts)
+                        : `${mayHaveChanged} ${describeBreak(facts)}`,
                 isUrgent: true,
-                step: mayMend ? step : undefined,
+                step: mayTakePart(role) ? step : undefined,
             },
             saved: hasAnother ? { text: isOnlyHere } : undefined,
         };
@@ -159,12 +165,13 @@ function describeSilence({ mode }: DrawLanEndpoint): string {
 }
 
 // Why nothing is heard any more.
-function describeBreak({ stopped, connection, link, reason, replaceOrders }: Facts): string {
+function describeBreak({ role, stopped, connection, link, reason, replaceOrders }: Facts): string {
+    if (!mayTakePart(role)) return renewal;
     if (stopped === 'main')
         return 'Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен. Если роль принял резерв, подключитесь к нему или верните роль.';
     if (stopped) {
-        const part = stopped === 'returned' ? 'принял роль координатора обратно' : 'назначен резервным координатором';
-        return `Этот компьютер ${part}. Сейчас координатор на нём не запущен.`;
+        const part = stopped === 'reserve' ? 'резервным' : 'основным';
+        return `Этот компьютер назначен ${part} координатором. Сейчас координатор на нём не запущен.`;
     }
     if (link === 'denied') return 'Нет доступа к координатору.';
     if (!connection) return 'Этот компьютер не подключён к координатору.';
@@ -181,8 +188,8 @@ export function describeRestoring({ failover: { awaitingReturn, rearming } }: Ro
 // Who can take the place of a coordinator that is broken, for whoever has followed it. Nothing until the roles are known.
 export function describeSuccession(roles: Office['roles']): string | undefined {
     if (!roles) return;
-    const { protectedPrimary, reserve, retired, returned } = roles.failover;
-    if (returned) return; // the role is here again
+    const { protectedPrimary, reserve, retired } = roles.failover;
+    if (protectedPrimary && reserve === 'promoted') return; // it has the role itself
     if (!retired && (reserve === 'paired' || reserve === 'promoted'))
         return 'Если основной компьютер сломан, примите его роль: «Старты», раздел «Резервный компьютер».';
     if (protectedPrimary)

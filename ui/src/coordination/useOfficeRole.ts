@@ -16,8 +16,8 @@ export type LanAccess = Loaded<ManagedLanReadiness | null>;
 
 const ownRole: OfficeRole = { commands: 'desktop', mayCoordinate: true, mayFollow: true };
 
-// The role is null where the competition may only be looked at. The permit is read anew whenever the section in which it is
-// asked for is entered or left.
+// The role is null where the competition may only be looked at, and until it is known. The permit is read anew whenever the section
+// in which it is asked for is entered or left.
 export function useOfficeRole(mode: AccessMode, isAskedFor: boolean): { access: LanAccess; role: OfficeRole | null } {
     const invoke = useWorkspaceInvoker();
     const read = useCallback(
@@ -28,9 +28,10 @@ export function useOfficeRole(mode: AccessMode, isAskedFor: boolean): { access: 
     const permit = access.failure ? null : access.value;
     const mayCoordinate = permit?.ready === true && permit.canCoordinate;
     const mayFollow = permit?.ready === true && !permit.canCoordinate;
+    const isKnown = mode === 'working' && permit !== undefined;
     const role = useMemo(() => {
         if (mode === 'local') return ownRole;
-        return mode === 'working' ? { commands: 'managed' as const, mayCoordinate, mayFollow } : null;
-    }, [mode, mayCoordinate, mayFollow]);
+        return isKnown ? { commands: 'managed' as const, mayCoordinate, mayFollow } : null;
+    }, [mode, isKnown, mayCoordinate, mayFollow]);
     return { access, role };
 }

@@ -74,7 +74,7 @@ export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedO
                 {role === 'paired' && (
                     <p role="status">Резерв привязан к основному компьютеру и готов к переключению.</p>
                 )}
-                {role === 'promoted' && !retired && !returned && (
+                {role === 'promoted' && !retired && !protectedPrimary && (
                     <p role="status">Этот компьютер назначен резервным координатором.</p>
                 )}
                 {retired && <p role="status">Резерв завершил работу координатора.</p>}
@@ -188,24 +188,24 @@ function ProtectedStart({ id, reserve }: StepProps & { id: string }) {
 // Makes this computer the coordinator, once nobody else can be it.
 function Switch({ id, roles: { failover }, reserve }: StepProps & { id: string }) {
     const [confirmed, setConfirmed] = useState(false);
-    const { returned } = failover;
+    const isMain = failover.protectedPrimary; // which has the role again
     return (
         <StepForm
             id={id}
-            legend={returned ? 'Возврат роли основному компьютеру' : 'Переключение на резерв'}
+            legend={isMain ? 'Возврат роли основному компьютеру' : 'Переключение на резерв'}
             onSubmit={() => {
                 setConfirmed(false);
-                return reserve.promote(returned);
+                return reserve.promote(isMain);
             }}
         >
             <label className="draw-confirmation">
                 <input type="checkbox" checked={confirmed} onChange={(event) => setConfirmed(event.target.checked)} />
-                {returned
+                {isMain
                     ? 'Резерв завершил работу в роли координатора'
                     : 'Основной компьютер выключен или отключён от сети'}
             </label>
             <button disabled={!confirmed || reserve.address === ''}>
-                {returned
+                {isMain
                     ? 'Запустить основной координатор'
                     : failover.reserve === 'promoted'
                       ? 'Запустить резервный координатор'

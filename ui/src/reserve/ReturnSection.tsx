@@ -11,7 +11,7 @@ import type { StepProps } from './useReserve';
 export function ReturnSection(props: StepProps) {
     const { coordinator, failover } = props.roles;
     const isPrimary = failover.protectedPrimary && failover.reserve === 'none';
-    const isReserve = failover.reserve === 'promoted' && !failover.returned;
+    const isReserve = failover.reserve === 'promoted' && !failover.protectedPrimary;
     if (!isPrimary && !isReserve) return null;
     if (coordinator) {
         return (

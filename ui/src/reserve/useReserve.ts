@@ -72,11 +72,11 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
                 },
             ),
 
-        promote: (returned: boolean) =>
+        promote: (isMain: boolean) =>
             move(
                 [
                     'Переключаем координатор на этот компьютер…',
-                    returned
+                    isMain
                         ? 'Не удалось запустить основной координатор.'
                         : 'Не удалось активировать резервный координатор.',
                 ],
@@ -99,10 +99,12 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
         restoreJournal: (file: File) =>
             move(['Восстанавливаем журнал резерва…', 'Не удалось восстановить журнал резерва.'], async () => {
                 const headers = { 'x-trevalon-isolated': 'yes' };
-                await invoke('restore_desktop_draw_lan_reserve_backup', await readFileBytes(file), { headers });
+                const journal = await readFileBytes(file);
+                const restored = await invoke('restore_desktop_draw_lan_reserve_backup', journal, { headers });
                 onLeave();
                 bring({ request: undefined, rearm: undefined });
-                return 'Журнал резерва восстановлен. Можно запустить резервный координатор.';
+                const part = restored.protectedPrimary ? 'основной' : 'резервный';
+                return `Журнал резерва восстановлен. Можно запустить ${part} координатор.`;
             }),
 
         requestReturn: () =>
