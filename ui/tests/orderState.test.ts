@@ -1,21 +1,12 @@
 import { expect, test } from 'vitest';
-import type { DrawLanFailoverState, DrawList, OfficeDraw } from '../src/client/records';
+import type { DrawLanFailoverState, OfficeDraw } from '../src/client/records';
 import { describeOrder, describeSuccession, steps, type Saying } from '../src/coordination/orderState';
-import { firstDraw, noReserve } from './support/program';
+import { emptyList, firstDraw, noReserve } from './support/program';
 
 type Standing = Parameters<typeof describeOrder>[2];
 
-const list: DrawList = {
-    source: 'manual',
-    items: [],
-    importedRevision: null,
-    seed: null,
-    uniform: null,
-    finishesAt: null,
-    coreVersion: null,
-};
 const received: OfficeDraw = {
-    inForce: { revision: 4, list, settings: firstDraw },
+    inForce: { revision: 4, list: emptyList, settings: firstDraw },
     overrulesSaved: false,
     hasCoordinated: false,
 };

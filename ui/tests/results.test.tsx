@@ -1,7 +1,7 @@
 import { render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { DrawList, ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
+import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
 import { OfficeProvider } from '../src/coordination/Office';
@@ -10,7 +10,7 @@ import { describeLoss, mayClose } from '../src/controls/unsaved';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
-import { firstDraw, noReserve, refuse, roster, startProgram, transferCode } from './support/program';
+import { emptyList, firstDraw, noReserve, refuse, roster, startProgram, transferCode } from './support/program';
 
 const judges = (['H', 'C', 'B'] as const).map((position) => ({
     id: position,
@@ -722,16 +722,7 @@ test('another start order moves no pair under the hands of the operator, but whe
 });
 
 test('the main computer of a reserve says above the riders that another order may hold', async () => {
-    const list: DrawList = {
-        source: 'manual',
-        items: [],
-        importedRevision: null,
-        seed: null,
-        uniform: null,
-        finishesAt: null,
-        coreVersion: null,
-    };
-    const inForce = { revision: 3, list, settings: firstDraw };
+    const inForce = { revision: 3, list: emptyList, settings: firstDraw };
     const office = { inForce, overrulesSaved: false, hasCoordinated: false };
     const { commands } = startResults({ ...dressage, office });
     commands.list_desktop_draw_lan_confirmed = () => [{ programId: 'dressage', ...inForce }];

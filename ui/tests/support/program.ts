@@ -4,6 +4,7 @@ import type { Answer, Arguments, CommandName } from '../../src/client/invoke';
 import type {
     DrawLanConfirmed,
     DrawLanFailoverState,
+    DrawList,
     DrawProposal,
     ErrorCode,
     ProgramDraw,
@@ -141,6 +142,16 @@ export const stoppedWeb: WebExchangeStatus = {
     revision: 0,
     lastSuccessfulAt: null,
     message: null,
+};
+
+export const emptyList: DrawList = {
+    source: 'manual',
+    items: [],
+    importedRevision: null,
+    seed: null,
+    uniform: null,
+    finishesAt: null,
+    coreVersion: null,
 };
 
 export const firstDraw: DrawProposal = {
