@@ -12,7 +12,6 @@ interface Props {
     id: string;
     programs: RosterProgram[];
     hasCoordinated: boolean; // without a reserve, and would again
-    isOutdated: boolean; // that is about to be known anew
     coordination: Coordination;
     startDisabled: boolean;
     onRefresh: () => Promise<number>;
@@ -29,7 +28,7 @@ const states = {
 
 // The coordinator on this computer: running, or what it takes to start it.
 export function CoordinatorFields(props: Props) {
-    const { id, programs, hasCoordinated, isOutdated, coordination, startDisabled } = props;
+    const { id, programs, hasCoordinated, coordination, startDisabled } = props;
     const { onRefresh, leadToCoordinator, onContinue } = props;
     const { run, change } = coordination;
     const { role, roles, ownAddress, setOwnAddress } = useOffice();
@@ -77,7 +76,7 @@ export function CoordinatorFields(props: Props) {
 
     const isReserve = coordinator?.mode === 'relay';
     return (
-        <fieldset id={id} disabled={busy} aria-busy={isOutdated}>
+        <fieldset id={id} disabled={busy}>
             <legend>Координатор стартов на этом компьютере</legend>
             {coordinator ? (
                 <div className="draw-controls">
@@ -161,20 +160,16 @@ function Folded({ mayFold, isOpen, children }: { mayFold: boolean; isOpen: boole
     const { ownAddress } = useOffice();
     const [openAtFirst] = useState(ownAddress !== ''); // it has just been stopped here
     if (!mayFold) return children;
-    const content = (
-        <div className="draw-controls">
-            <p>
-                Координатор нужен один на все компьютеры соревнования. Если он уже работает на другом компьютере,
-                подключитесь к нему.
-            </p>
-            {children}
-        </div>
-    );
-    if (isOpen) return content;
     return (
-        <details open={openAtFirst}>
+        <details open={openAtFirst || isOpen}>
             <summary>Сделать этот компьютер координатором</summary>
-            {content}
+            <div className="draw-controls">
+                <p>
+                    Координатор нужен один на все компьютеры соревнования. Если он уже работает на другом компьютере,
+                    подключитесь к нему.
+                </p>
+                {children}
+            </div>
         </details>
     );
 }

@@ -85,7 +85,6 @@ export function LanDrawPanel(props: Props) {
                                 id={shared.coordinatorId}
                                 programs={roster.programs}
                                 hasCoordinated={shared.state.situation === 'rests'}
-                                isOutdated={shared.state.isOutdated}
                                 coordination={coordination}
                                 startDisabled={proposal.review !== null && proposal.sentReason === null}
                                 onRefresh={onRefresh}

@@ -34,9 +34,13 @@ export function useSharedOrder(
     const orderId = useId();
     const focusLater = useLaterFocus();
 
-    // What can be done next begins with the coordinator of this computer, once it is known.
-    const findFirstField = (id: string) =>
-        document.querySelector(`[id='${id}']:not([aria-busy='true']) :is([tabindex], input, button, summary)`);
+    // What can be done next begins with the coordinator of this computer.
+    function findFirstField(id: string) {
+        const place = document.getElementById(id);
+        return (
+            place?.querySelector('details[open] input') ?? place?.querySelector('[tabindex], input, button, summary')
+        );
+    }
     const leadToCoordinator = () => focusLater(() => findFirstField(coordinatorId));
     const focusInput = (id: string) => focusLater(() => document.getElementById(id)?.querySelector('input'));
 
