@@ -55,7 +55,6 @@ async function measurePrinting() {
     const { press } = reader(page);
 
     const { file, code } = makeRoster(home, sketch);
-    await page.waitForSelector('#root > *');
     await page.evaluate(enterResults, readFileSync(file, 'utf8'), code);
 
     await openRoster(page, file, code);

@@ -57,6 +57,7 @@ export async function startProgram(options = []) {
         stdio: ['ignore', 'inherit', 'pipe'],
     });
     const ended = new Promise((ended) => program.on('exit', ended));
+    process.on('exit', () => program.kill()); // of a test that has failed, which would be waited for as long as the window is open
 
     let errors = '';
     const browserWSEndpoint = await new Promise((resolve, reject) => {
@@ -70,6 +71,7 @@ export async function startProgram(options = []) {
     const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
 
     const [page] = await browser.pages();
+    await page.waitForSelector('#root > *');
     return {
         page,
         home,
@@ -100,10 +102,10 @@ export async function testOffice(file, name, run, ...sketches) {
     }
     const service = sketches.length ? await startService(...sketches) : null;
     const programs = [];
-    while (programs.length < run.length) programs.push(await startProgram(service?.options));
-    // The engine finds no way out of this network, and would call the site unavailable.
-    for (const { page } of programs) await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: true }));
     try {
+        while (programs.length < run.length) programs.push(await startProgram(service?.options));
+        // The engine finds no way out of this network, and would call the site unavailable.
+        for (const { page } of programs) await page.evaluate(() => Object.defineProperty(navigator, 'onLine', { value: true }));
         await run(...programs);
     } finally {
         for (const program of programs) await program.stop();

@@ -9,7 +9,6 @@ import { exampleCode, startProgram } from './program.js';
 
 const { page, home, ended, stop } = await startProgram();
 after(stop);
-await page.waitForSelector('#root > *');
 
 test('the interface fits the window at its first and its smallest size', async () => {
     const size = () => page.evaluate(() => [innerWidth, innerHeight]);
