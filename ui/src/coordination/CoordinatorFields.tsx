@@ -5,7 +5,7 @@ import type { RosterProgram } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { AddressInput } from '../controls/AddressInput';
 import { useOffice } from './Office';
-import { describeChanges } from './orderChanges';
+import { describeChanges } from './orderState';
 import type { Coordination } from './useCoordination';
 
 interface Props {

@@ -1,7 +1,7 @@
 // What the start orders of an office mean for the people at this computer: what is said of them, how urgent that is, and which
 // button stands with it. Every page that speaks of it asks here.
 
-import type { DrawLanEndpoint, ProgramDraw } from '../client/records';
+import type { DrawLanEndpoint, ProgramDraw, RosterProgram } from '../client/records';
 import type { Office, Roles } from './Office';
 
 export const steps = {
@@ -198,4 +198,10 @@ export function describeSuccession(roles: Office['roles']): string | undefined {
     return reserve === 'none'
         ? `${successor} любой, который получал старты: подтверждённые порядки сохранятся.`
         : `${successor} любой другой, который получал старты. Этот сможет только в новой копии: создайте резервную копию, восстановите её и запустите координатор там.`;
+}
+
+// What the user reads before the orders of one coordinator give way to those of another.
+export function describeChanges(programs: RosterProgram[], changed: string[]) {
+    const names = programs.filter(({ id }) => changed.includes(id)).map(({ name }) => `«${name}»`);
+    return names.length > 0 ? `Сменится порядок: ${names.join(', ')}.` : 'Порядок стартов не изменится.';
 }

@@ -5,7 +5,7 @@ import { askPatiently } from '../client/patience';
 import type { DrawLanAccess, DrawLanConfirmed, Roster } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { hasRules } from '../competition/programs';
-import { describeChanges } from './orderChanges';
+import { describeChanges } from './orderState';
 import { useKeptConnection } from './useKeptConnection';
 import type { OfficeRole } from './useOfficeRole';
 
