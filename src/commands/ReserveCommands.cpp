@@ -36,6 +36,7 @@ Result<DrawLanEndpoint> start(ScopedCall& call, StartWithReserve start)
 {
     auto const session = TRY(call.state.session.hold());
     start.heard_just_now = session.draw_news()->followed_coordinator();
+    start.heard_line = session.draw_news()->followed_line();
     return start_with_reserve(call.state.session.draw_coordinator, call.state.databases, call.database_path(), *session, start);
 }
 

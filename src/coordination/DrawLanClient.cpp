@@ -37,6 +37,17 @@ static bool is_refused_for_good(LanError const& error, DrawLanRequest const& req
     return error == LanError(LanRefusal::unauthenticated) && std::holds_alternative<DrawLanRequest::PullConfirmed>(request.kind);
 }
 
+// The line of whoever has answered, where the answer tells. Nobody takes an order of another line for one that he knows.
+static std::optional<std::string> find_line(DrawLanRequest const& request, DrawLanReply const& reply)
+{
+    auto const* pull = std::get_if<DrawLanRequest::PullConfirmed>(&request.kind);
+    auto const* answer = std::get_if<DrawLanAnswer>(&reply.status);
+    auto const* confirmed = answer ? std::get_if<LanDrawResponse::ConfirmedSnapshot>(&answer->response.kind) : nullptr;
+    if (confirmed && confirmed->snapshot)
+        return confirmed->snapshot->cursor.coordinator_id;
+    return confirmed && pull && pull->known ? std::optional(pull->known->coordinator_id) : std::nullopt;
+}
+
 WorkspaceError draw_lan_unanswered()
 {
     return { ErrorCode::draw_unavailable, "Связь с координатором не подтверждена. Проверьте адрес, код и файл состава и повторите запрос." };
@@ -58,16 +69,31 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
         return fail(draw_lan_unanswered());
     {
         std::lock_guard const last_answer_lock(m_last_answer_mutex);
-        m_last_answer = { partner.address, std::chrono::steady_clock::now() };
+        auto line_id = find_line(request, *reply);
+        if (!line_id && m_last_answer && m_last_answer->from == partner.address)
+            line_id = std::move(m_last_answer->line_id);
+        m_last_answer = { partner.address, std::chrono::steady_clock::now(), std::move(line_id) };
     }
     if (auto* rejected = std::get_if<DrawLanRejection>(&reply->status))
         return fail(std::move(rejected->error));
     return std::move(std::get<DrawLanAnswer>(reply->status).response);
 }
 
-std::optional<Ipv4Endpoint> DrawLanClient::followed_coordinator() const
+std::optional<DrawLanClient::Answer> DrawLanClient::last_answer() const
 {
     std::lock_guard const lock(m_last_answer_mutex);
     bool const is_recent = m_last_answer && std::chrono::steady_clock::now() - m_last_answer->time < std::chrono::seconds(10);
-    return is_recent ? std::optional(m_last_answer->from) : std::nullopt;
+    return is_recent ? m_last_answer : std::nullopt;
+}
+
+std::optional<Ipv4Endpoint> DrawLanClient::followed_coordinator() const
+{
+    auto const answer = last_answer();
+    return answer ? std::optional(answer->from) : std::nullopt;
+}
+
+std::optional<std::string> DrawLanClient::followed_line() const
+{
+    auto const answer = last_answer();
+    return answer ? answer->line_id : std::nullopt;
 }

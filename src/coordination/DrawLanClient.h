@@ -36,6 +36,8 @@ public:
 
     // The coordinator that has answered last, with whatever, unless that was more than ten seconds ago: this computer follows it.
     std::optional<Ipv4Endpoint> followed_coordinator() const;
+    // The line under which it confirms orders (ConfirmedOrders.h), once an answer has told: it may have confirmed none.
+    std::optional<std::string> followed_line() const;
 
     // For good. Breaks off a request that is under way.
     void close() { m_stop.request_stop(); }
@@ -44,7 +46,10 @@ private:
     struct Answer {
         Ipv4Endpoint from;
         std::chrono::steady_clock::time_point time;
+        std::optional<std::string> line_id;
     };
+
+    std::optional<Answer> last_answer() const;
 
     std::mutex m_exchange;
     std::stop_source m_stop;

@@ -125,6 +125,7 @@ static constexpr json::Field failover_state_fields[] {
     json::field<&DrawLanFailoverState::retired>("retired"),
     json::field<&DrawLanFailoverState::returned>("returned"),
     json::field<&DrawLanFailoverState::rearming>("rearming"),
+    json::field<&DrawLanFailoverState::orders_at_stake>("ordersAtStake").or_default().left_out(),
 };
 json::Table const DrawLanFailoverState::fields { "DrawLanFailoverState", json::closed, failover_state_fields };
 

@@ -96,6 +96,7 @@ struct DrawLanFailoverState {
     bool retired { false }; // a reserve that has given the role back
     bool returned { false }; // the coordinator, which has it back
     bool rearming { false }; // and prepares the next reserve
+    std::vector<std::string> orders_at_stake {}; // programs whose order may change when the role goes on (find_orders_at_stake)
 
     static json::Table const fields;
 };

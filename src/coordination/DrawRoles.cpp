@@ -339,6 +339,33 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
     return {};
 }
 
+Result<std::vector<std::string>> find_orders_at_stake(OpenCompetition& own, OpenCompetition* copy)
+{
+    std::vector<std::string> programs;
+    auto& journal = copy ? *copy : own;
+    auto const reserve = TRY(read_draw_lan_failover(journal));
+    if (!reserve)
+        return programs;
+    auto const role = TRY(read_draw_lan_return_phase(journal));
+    bool const is_newest = is_in(reserve, State::Paired) || (is_in(reserve, State::Promoted) && !(role && !role->is_received));
+    for (auto const& program : own.roster.programs) {
+        auto const received = TRY(load_confirmed_snapshot(own, program.id));
+        if (!received)
+            continue;
+        // Where the other computer has the newest journal, the orders of its line are from there.
+        bool is_safe = received->cursor.coordinator_id == reserve->proof.coordinator_id;
+        if (is_newest) {
+            auto const scope = TRY(journal.find_program(program.id, ErrorCode::draw_program_invalid));
+            is_safe = TRY(has_confirmed_order(scope, received->cursor));
+            auto const latest = is_safe ? std::nullopt : TRY(load_own_confirmed_order(scope));
+            is_safe = is_safe || (latest && latest->list.items == received->list.items);
+        }
+        if (!is_safe)
+            programs.push_back(program.id);
+    }
+    return programs;
+}
+
 Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own)
 {
     auto const reserve = TRY(read_draw_lan_failover(copy));

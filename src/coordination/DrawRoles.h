@@ -61,5 +61,9 @@ Result<> save_draw_lan_rearm(OpenCompetition& copy);
 // The reserve shows the orders of that journal from then on.
 Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, OpenCompetition& arrived);
 
+// The programs whose order here another coordinator has confirmed, and may change once the role of this computer goes on: the journal
+// of the role lacks it. The copy is null when this computer has none.
+Result<std::vector<std::string>> find_orders_at_stake(OpenCompetition& own, OpenCompetition* copy);
+
 // Whether the journal of a reserve has all confirmed orders of its line that this computer has received.
 Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own);

@@ -107,8 +107,6 @@ Result<> stop_if_failed(DrawLanCoordinator& coordinator, Result<> rest_of_start)
 
 Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now)
 {
-    if (TRY(read_draw_lan_failover(own)))
-        return {};
     auto const other = TRY(find_other_coordinator(own, address, heard_just_now));
     if (!other)
         return {};

@@ -117,6 +117,35 @@ Result<> install(ArrivedWorkspace& arrived, std::filesystem::path const& databas
     return file.publish(copy.filename());
 }
 
+// Every start by a role asks here. It goes on with its journal without a question, and so nobody but its partner may still answer this
+// computer as the coordinator.
+Result<> ensure_nobody_else_coordinates(CompetitionHandle const& here, CompetitionHandle const& coordinated, StartWithReserve const& start)
+{
+    auto own = TRY(here.open_step());
+    auto journal = TRY(coordinated.open_step());
+    TRY(check_draw_lan_start(journal, start.mode));
+    auto const role = TRY(read_draw_lan_failover(journal));
+    auto const& heard = start.heard_just_now;
+    if (!role)
+        return ensure_no_other_coordinator(own, start.address, heard);
+    if (!heard || heard == start.address || heard == start.reserve.address)
+        return {};
+
+    bool const is_of_line = start.heard_line == role->proof.coordinator_id;
+    bool const is_main_with_role = role->state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
+    if (start.mode == DrawLanMode::Promoted && !is_main_with_role && (is_of_line || !start.heard_line)) {
+        // The main computer was heard until it broke, and every order from there is in the reserve's journal.
+        auto const has_all = check_reserve_copy_against_received(journal, own);
+        if (has_all || has_all.error().code != ErrorCode::draw_lan_conflict)
+            return has_all;
+    }
+    std::string const refusal = "Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и";
+    // Whoever goes on with a copy of the journal has newer orders, which only a file brings back.
+    if (is_of_line && !is_main_with_role)
+        return fail(draw_lan_conflict(refusal + ", если он работал без резерва, верните роль основному компьютеру файлом передачи."));
+    return fail(draw_lan_conflict(refusal + " через 10 секунд запустите этот."));
+}
+
 Result<> keep_orders_of(CompetitionHandle const& coordinated, CompetitionHandle const& here)
 {
     auto own = TRY(here.open_step());
@@ -132,7 +161,10 @@ Result<> keep_orders_of(CompetitionHandle const& coordinated, CompetitionHandle 
 Result<DrawLanFailoverState> read_failover_state(ReserveDesk const& desk)
 {
     auto const copy = TRY(open_any_copy(desk));
-    return read_failover_state(desk.own, copy ? &copy->competition : nullptr);
+    auto* const journal = copy ? &copy->competition : nullptr;
+    auto state = TRY(read_failover_state(desk.own, journal));
+    state.orders_at_stake = TRY(find_orders_at_stake(desk.own, journal));
+    return state;
 }
 
 Result<std::optional<std::string>> read_bound_line(ReserveDesk const& desk)
@@ -165,16 +197,15 @@ Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)
 
 Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, WorkspaceDatabases& databases, std::filesystem::path const& own_database, OpenRoster const& roster, StartWithReserve const& start)
 {
+    CompetitionHandle const here { databases, own_database, roster };
     CompetitionHandle const coordinated { databases, TRY(locate_coordinated_workspace(own_database, start.mode)), roster };
-    if (start.mode == DrawLanMode::Protected) {
-        if (start.reserve.address == start.address)
-            return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
-        auto workspace = TRY(coordinated.open_step());
-        TRY(ensure_no_other_coordinator(workspace, start.address, start.heard_just_now));
-    }
+    if (start.mode == DrawLanMode::Protected && start.reserve.address == start.address)
+        return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
+    if (start.mode != DrawLanMode::Relay)
+        TRY(ensure_nobody_else_coordinates(here, coordinated, start));
     auto endpoint = TRY(coordinator.start(coordinated, start.address, start.mode, start.reserve));
     if (start.mode != DrawLanMode::Relay)
-        TRY(stop_if_failed(coordinator, keep_orders_of(coordinated, { databases, own_database, roster })));
+        TRY(stop_if_failed(coordinator, keep_orders_of(coordinated, here)));
     return endpoint;
 }
 

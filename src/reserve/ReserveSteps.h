@@ -33,11 +33,12 @@ struct StartWithReserve {
     DrawLanMode mode;
     Ipv4Endpoint address; // of this computer
     DrawLanReserveAddress reserve {}; // of a protected coordinator
-    std::optional<Ipv4Endpoint> heard_just_now {}; // another coordinator
+    std::optional<Ipv4Endpoint> heard_just_now {}; // the coordinator that this computer has followed until now
+    std::optional<std::string> heard_line {}; // under which that one confirms orders, if it has told
 };
 
-// Starts the coordinator from the workspace that the mode needs. What is confirmed there holds on this computer at once, and not only
-// when its page has heard of it.
+// Starts the coordinator from the workspace that the mode needs, unless another coordinator still answers: the role goes on without a
+// question. What is confirmed there holds on this computer at once, and not only when its page has heard of it.
 Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator&, WorkspaceDatabases&, std::filesystem::path const& own_database, OpenRoster const&, StartWithReserve const&);
 
 // On the reserve, also while it runs: saves the journal, for a third computer.

@@ -16,6 +16,8 @@ std::string describe(DrawLanFailoverState const& state)
     auto text = std::string(name_of(state.reserve));
     for (auto const& [is_so, word] : { std::pair(state.protected_primary, " protected"), { state.awaiting_return, " awaiting" }, { state.retired, " retired" }, { state.returned, " returned" }, { state.rearming, " rearming" } })
         text += is_so ? word : "";
+    for (auto const& program_id : state.orders_at_stake)
+        text += program_id == morning ? ", at stake: Утро" : ", at stake: Вечер";
     return text;
 }
 
@@ -51,6 +53,31 @@ TestClient::Arguments protected_by(DrawLanEndpoint const& relay)
 {
     return { { "address", "10.0.0.1" }, { "reserveAddress", "10.0.0.2" }, { "reserveCode", relay.code } };
 }
+
+Bytes save(TestClient& page, std::string const& command, TestClient::Arguments arguments = {})
+{
+    return read_saved_file(page.call<SavedFileLocation>(command, std::move(arguments)));
+}
+
+// The main computer and its reserve, from the first start on.
+DrawLanEndpoint start_with_reserve(TestClient& primary, TestClient& reserve)
+{
+    primary.call("start_desktop_draw_lan", main_address);
+    primary.call("stop_desktop_draw_lan");
+    reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, save(primary, "save_desktop_backup"));
+    return primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address)));
+}
+
+// In place of the competition that was open.
+void restore_competition(TestClient& page, Bytes const& backup)
+{
+    if (page.epoch)
+        page.call("lock_desktop_roster");
+    page.epoch = {};
+    page.epoch = text_at(page.call("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", any_code } }, backup), "epoch");
+}
+
+TestClient::Headers const isolated { { "x-trevalon-isolated", "yes" } };
 
 // While it lives, nothing can be saved in the folder.
 struct FullFolder {
@@ -117,10 +144,11 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(relay)), "Резерв ожидает подключения с основного компьютера.");
         auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
         EXPECT_EQ(front.mode, DrawLanMode::Protected);
-        EXPECT_EQ(role_of(reserve), "paired");
+        EXPECT_EQ(role_of(reserve), turn == 0 ? "paired, at stake: Утро" : "paired");
         EXPECT_EQ(secretary.confirm(front, 'b'), ++orders);
 
-        // The primary still runs, but nobody hears it any more.
+        // The primary still runs, but nobody hears it any more. The reserve has until now.
+        reserve.call("poll_desktop_draw_lan_confirmed", at(front));
         auto const promoted = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
         EXPECT_EQ(role_of(reserve), "promoted");
         EXPECT_EQ(order_at(reserve), orders);
@@ -209,10 +237,7 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
 
     // As the main computer was told.
     auto const last = save_backup();
-    auto const backup_of_reserve = save_backup_of(reserve);
-    reserve.call("lock_desktop_roster");
-    reserve.epoch = {};
-    reserve.epoch = text_at(reserve.call("restore_workspace_slot", {}, { { "x-trevalon-transfer-code", any_code } }, backup_of_reserve), "epoch");
+    restore_competition(reserve, save_backup_of(reserve));
     reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, last);
     relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
     auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
@@ -237,6 +262,63 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     auto const saving = primary.start("save_desktop_report_pdf", report);
     prints.get_future().wait();
     primary.dispatcher.close();
+}
+
+TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    TestProgram station;
+    TestProgram third;
+    for (auto* page : { &primary, &reserve, &station, &third })
+        Secretary { *page }.open_competition();
+    auto const front = start_with_reserve(primary, reserve);
+    EXPECT_EQ(Secretary { station }.confirm(front, 'a'), 1);
+    reserve.call("poll_desktop_draw_lan_confirmed", at(front));
+    auto const journal = save(reserve, "save_desktop_draw_lan_reserve_backup");
+
+    reserve.call("stop_desktop_draw_lan");
+    EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(front)), "Резервный компьютер 10.0.0.2 не отвечает. Без него порядок стартов никто не подтвердит.");
+    primary.call("stop_desktop_draw_lan");
+
+    auto const expect_to_wait = [&](char const* way_out) {
+        auto const text = std::string("Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и") + way_out;
+        EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') })), text);
+        EXPECT_EQ(message_of(reserve, "promote_desktop_draw_lan_reserve", confirmed(reserve_address)), text);
+    };
+
+    // A third computer goes on with the journal.
+    third.call("restore_desktop_draw_lan_reserve_backup", {}, isolated, journal);
+    auto const successor = third.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed({ { "address", "10.0.0.4" } }));
+    EXPECT_EQ(Secretary { station }.confirm(successor, 'b'), 2);
+    for (auto* page : { &primary, &reserve })
+        page->call("poll_desktop_draw_lan_confirmed", at(successor));
+    expect_to_wait(", если он работал без резерва, верните роль основному компьютеру файлом передачи.");
+    EXPECT_EQ(role_of(primary), "none protected");
+    EXPECT_EQ(role_of(reserve), "paired, at stake: Утро");
+    third.call("stop_desktop_draw_lan");
+
+    // A station goes on without it.
+    auto const stand_in = station.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.3" }, { "adoptOrders", true } });
+    auto instead = at(stand_in);
+    instead.emplace("replaceOrders", true);
+    for (auto* page : { &primary, &reserve, &third })
+        page->call("poll_desktop_draw_lan_confirmed", instead);
+    expect_to_wait(" через 10 секунд запустите этот.");
+    EXPECT_EQ(role_of(primary), "none protected, at stake: Утро");
+    EXPECT_EQ(role_of(reserve), "paired, at stake: Утро");
+    EXPECT_EQ(role_of(third), "promoted") << "its journal has the same order";
+
+    // Once that one is gone too, the role goes on.
+    station.call("stop_desktop_draw_lan");
+    auto const slot_id = text_at(reserve.call("list_workspace_slots").get<json::Value::Array>()->at(0), "id");
+    reserve.call("lock_desktop_roster");
+    reserve.epoch = {};
+    reserve.epoch = text_at(reserve.call("open_workspace_slot", { { "slotId", slot_id }, { "transferCode", any_code } }), "epoch");
+    reserve.call("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
+    EXPECT_EQ(role_of(reserve), "promoted");
+    EXPECT_EQ(order_at(reserve), 1);
 }
 
 // What this computer has to keep once its coordinator runs can't be kept.
@@ -328,7 +410,6 @@ TEST(ReserveCommands, RestoreTheJournalOnAThirdComputer)
         backup = read_saved_file(reserve.call<SavedFileLocation>("save_desktop_draw_lan_reserve_backup"));
     }
 
-    TestClient::Headers const isolated { { "x-trevalon-isolated", "yes" } };
     EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, {}, backup), "draw_confirmation_required");
     EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, { { "x-trevalon-isolated", "Yes" } }, backup), "draw_confirmation_required");
     EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, isolated, stale), "draw_lan_conflict") << "it lacks an order that was received here";

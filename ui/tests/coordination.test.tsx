@@ -358,6 +358,24 @@ test('each role of a computer has its own steps', async () => {
     }
 });
 
+test('a computer with a role says above its steps what they may cost, and when its role may be asked for', async () => {
+    for (const [mode, state, sentence] of [
+        [null, { reserve: 'prepared', ordersAtStake: ['jumping'] }, /^Здесь действуют порядки другого координатора/],
+        [null, { protectedPrimary: true, ordersAtStake: ['jumping'] }, / Листы другого координатора оно сменит\.$/],
+    ] as [DrawLanEndpoint['mode'] | null, Partial<DrawLanFailoverState>, RegExp][]) {
+        startProgram({
+            get_desktop_draw_lan_status: () => mode && { address: '10.0.0.1:47652', code, mode },
+            get_desktop_draw_lan_failover_state: () => ({ ...noReserve, ...state }),
+        });
+        const { unmount } = renderPage();
+        await press('Старты — Маршрут 110 см');
+        const summary = await screen.findByText('Передача стартов по локальной сети');
+        if (mode === null) fireEvent.click(summary);
+        await screen.findByText(sentence);
+        unmount();
+    }
+});
+
 test('a coordinator with a reserve says after a restart that it rests, and leads to its start', async () => {
     for (const [state, sentence, next] of [
         [{ protectedPrimary: true }, /координировал старты вместе с резервом/, 'IPv4-адрес резерва'],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DrawLanFailoverState, OfficeDraw } from '../src/client/records';
-import { describeOrder, describeSuccession, steps, type Saying } from '../src/coordination/orderState';
-import { emptyList, firstDraw, noReserve } from './support/program';
+import { describeOrder, describeStakes, describeSuccession, steps, type Saying } from '../src/coordination/orderState';
+import { emptyList, firstDraw, noReserve, roster } from './support/program';
 
 type Standing = Parameters<typeof describeOrder>[2];
 
@@ -243,7 +243,7 @@ test.each<[string, Partial<DrawLanFailoverState>, RegExp | undefined]>([
     [
         'a reserve that was never connected',
         { reserve: 'prepared' },
-        /любой другой, .* Этот сможет только в новой копии/,
+        /его заменит любой другой, .* Этот сможет только в новой копии/,
     ],
     ['a reserve', { reserve: 'paired' }, /примите его роль/],
     ['a reserve that has taken over', { reserve: 'promoted' }, /примите его роль/],
@@ -260,7 +260,32 @@ test.each<[string, Partial<DrawLanFailoverState>, RegExp | undefined]>([
     ],
     ['the main computer with a second reserve', { protectedPrimary: true, rearming: true }, /на другом компьютере/],
     ['the main computer that has its role back', { protectedPrimary: true, reserve: 'promoted' }, undefined],
+    [
+        'a reserve that has orders of another coordinator',
+        { reserve: 'paired', ordersAtStake: ['jumping'] },
+        /его заменит любой другой, .* Этот сможет только в новой копии/,
+    ],
+    [
+        'the main computer that has orders of another coordinator',
+        { protectedPrimary: true, ordersAtStake: ['jumping'] },
+        /его заменит любой другой, который получал старты\.$/,
+    ],
 ])('%s learns who can take the place of its coordinator', (_, failover, expected) => {
     const text = describeSuccession({ coordinator: null, failover: { ...noReserve, ...failover } });
     expect(text).toEqual(expected && expect.stringMatching(expected));
+});
+
+test('a computer with a role learns which orders its steps may cost', () => {
+    const programs = roster.programs;
+    const describe = (failover: Partial<DrawLanFailoverState>) =>
+        describeStakes({ coordinator: null, failover: { ...noReserve, ...failover } }, programs);
+    const stakes =
+        'Здесь действуют порядки другого координатора. Шаги ниже могут их сменить: «Маршрут 110 см». Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть';
+    expect(describe({ reserve: 'paired' })).toBeUndefined();
+    expect(describe({ reserve: 'paired', ordersAtStake: ['jumping'] })).toBe(
+        `${stakes}, или этот в новой копии: создайте резервную копию, восстановите её и запустите координатор там.`,
+    );
+    expect(describe({ protectedPrimary: true, ordersAtStake: ['jumping'] })).toBe(
+        `${stakes}. Если такого нет, сначала выгрузите листы здесь.`,
+    );
 });

@@ -92,7 +92,9 @@ export function LanDrawPanel(props: Props) {
                                 onContinue={continueWithReserve}
                             />
                         )}
-                        {roles && !isManaged && <ReservePanel roles={roles} reserve={reserve} shared={shared} />}
+                        {roles && !isManaged && (
+                            <ReservePanel {...{ roles, reserve, shared }} programs={roster.programs} />
+                        )}
                     </Busy>
                     {role.mayCoordinate && !roles && !failed && <p role="status">Проверяем координатор…</p>}
                     {failed && (

@@ -185,19 +185,36 @@ export function describeRestoring({ failover: { awaitingReturn, rearming } }: Ro
     return `восстановите копию его журнала${place}.`;
 }
 
+const newCopy = 'создайте резервную копию, восстановите её и запустите координатор там';
+
 // Who can take the place of a coordinator that is broken, for whoever has followed it. Nothing until the roles are known.
 export function describeSuccession(roles: Office['roles']): string | undefined {
     if (!roles) return;
-    const { protectedPrimary, reserve, retired } = roles.failover;
-    if (protectedPrimary && reserve === 'promoted') return; // it has the role itself
-    if (!retired && (reserve === 'paired' || reserve === 'promoted'))
-        return 'Если основной компьютер сломан, примите его роль: «Старты», раздел «Резервный компьютер».';
-    if (protectedPrimary)
-        return `Если сломан резерв, принявший роль, ${describeRestoring(roles)} Если её нет, сделайте координатором компьютер, который получал старты.`;
-    const successor = 'Если компьютер координатора сломан, его заменит резервный. Если резерва нет —';
-    return reserve === 'none'
-        ? `${successor} любой, который получал старты: подтверждённые порядки сохранятся.`
-        : `${successor} любой другой, который получал старты. Этот сможет только в новой копии: создайте резервную копию, восстановите её и запустите координатор там.`;
+    const { protectedPrimary, reserve, retired, ordersAtStake } = roles.failover;
+    const successor = 'Если компьютер координатора сломан, его заменит';
+    // Its own role would cost the orders of the coordinator that it has followed.
+    if (!ordersAtStake) {
+        if (protectedPrimary && reserve === 'promoted') return; // it has the role itself
+        if (!retired && (reserve === 'paired' || reserve === 'promoted'))
+            return 'Если основной компьютер сломан, примите его роль: «Старты», раздел «Резервный компьютер».';
+        if (protectedPrimary)
+            return `Если сломан резерв, принявший роль, ${describeRestoring(roles)} Если её нет, сделайте координатором компьютер, который получал старты.`;
+        if (reserve === 'none')
+            return `${successor} резервный. Если резерва нет — любой, который получал старты: подтверждённые порядки сохранятся.`;
+    }
+    const another = `${successor} любой другой, который получал старты.`;
+    return protectedPrimary ? another : `${another} Этот сможет только в новой копии: ${newCopy}.`;
+}
+
+// What the steps of this computer's role may cost. Nothing where they cost no order.
+export function describeStakes({ failover }: Roles, programs: RosterProgram[]): string | undefined {
+    const { protectedPrimary, ordersAtStake } = failover;
+    if (!ordersAtStake) return;
+    const names = programs.filter(({ id }) => ordersAtStake.includes(id)).map(({ name }) => `«${name}»`);
+    const wayOut = protectedPrimary
+        ? '. Если такого нет, сначала выгрузите листы здесь'
+        : `, или этот в новой копии: ${newCopy}`;
+    return `Здесь действуют порядки другого координатора. Шаги ниже могут их сменить: ${names.join(', ')}. Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть${wayOut}.`;
 }
 
 // What the user reads before the orders of one coordinator give way to those of another.

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { useBusy } from '../client/busy';
+import type { RosterProgram } from '../client/records';
 import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
 import { useOffice } from '../coordination/Office';
-import { describeRestoring } from '../coordination/orderState';
+import { describeRestoring, describeStakes } from '../coordination/orderState';
 import type { SharedOrder } from '../coordination/useSharedOrder';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
@@ -11,8 +12,13 @@ import { SavedCopy } from './SavedCopy';
 import { StepForm } from './StepForm';
 import { mayRelay, type StepProps } from './useReserve';
 
+interface Props extends StepProps {
+    shared: SharedOrder;
+    programs: RosterProgram[];
+}
+
 // A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
-export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedOrder }) {
+export function ReservePanel({ shared, programs, ...props }: Props) {
     const { roles, reserve } = props;
     const busy = useBusy();
     const { coordinator, failover } = roles;
@@ -21,13 +27,17 @@ export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedO
     const { reserveOpen, setReserveOpen, reserveStartId } = shared;
     const involved = role !== 'none' || awaitingReturn || rearming;
     const mayTakeOver = role === 'paired' || role === 'promoted';
-    const { stopped } = useOffice();
+    const { stopped, connection, confirmed } = useOffice();
     const stopFirst = coordinator ? 'остановите координатор здесь и ' : '';
+    const stakes = describeStakes(roles, programs);
+    // Without a role, nobody knows which coordinator has confirmed the journal.
+    const mayReplaceOthers = protectedPrimary ? stakes !== undefined : confirmed.size > 0;
 
     return (
         <details open={involved || reserveOpen} onToggle={(event) => setReserveOpen(event.currentTarget.open)}>
             <summary>Резервный компьютер</summary>
             <div className="draw-controls">
+                {stakes && <p>{stakes}</p>}
                 {(shared.state.situation === 'lacksReserve' || stopped === 'main') && (
                     <div id={shared.reserveHelpId} tabIndex={-1}>
                         <p>{coordinator ? 'Нет связи с резервом. Что поможет:' : 'Если резерв не отвечает:'}</p>
@@ -129,6 +139,7 @@ export function ReservePanel({ shared, ...props }: StepProps & { shared: SharedO
                         <p className="muted">
                             Журнал восстанавливается на момент создания копии. Если на этом компьютере уже есть более
                             свежий подтверждённый лист, восстановление будет отклонено.
+                            {mayReplaceOthers && ' Листы другого координатора оно сменит.'}
                         </p>
                         <FileStep
                             label="Файл копии журнала резерва"
