@@ -146,14 +146,18 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_con
             known = std::move(snapshot->cursor);
         client = session.session.draw_news();
     }
+    bool misses_reserve = false;
     auto const ask = [&](DrawLanRequest const& request) -> Result<LanDrawResponse> {
         auto answer = send(call.state, *client, coordinator, request);
         // A coordinator that can't answer says itself what is wrong.
         if (!answer && answer.error() == draw_lan_unanswered())
             return fail(WorkspaceError(ErrorCode::draw_unavailable, fmt::format("Координатор {} не отвечает. Проверьте, запущен ли он, включён ли его компьютер и есть ли сеть.", trim(address))));
+        misses_reserve = !answer && answer.error().code == ErrorCode::draw_unavailable;
         return answer;
     };
-    auto const news = TRY(ask_for_confirmed_order(ask, program_id, known));
+    auto const news = ask_for_confirmed_order(ask, program_id, known);
+    if (!news && !misses_reserve)
+        return fail(news.error());
 
     // Only for the competition that asked.
     auto scope = TRY_OR(call.state.scopes.claim_command_scope(epoch.text), ErrorCode::draw_locked);
@@ -161,7 +165,11 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> poll_draw_lan_con
     if (session.session.draw_news() != client || decides_here())
         return fail(ErrorCode::draw_locked);
     TRY(coordinator.admission.check(LanMode::peer));
-    return keep_confirmed_order(session.competition, news, TRY(read_bound_line(desk_of(session))), is_own || replace_orders.value_or(false));
+    if (!news && TRY(is_reserve_of_followed(desk_of(session), known)))
+        return fail(WorkspaceError(ErrorCode::draw_unavailable, "Основной компьютер не получает ответа от этого резерва. Если приём здесь остановлен, запустите его. Затем введите новый код резерва на основном компьютере."));
+    if (!news)
+        return fail(news.error());
+    return keep_confirmed_order(session.competition, *news, TRY(read_bound_line(desk_of(session))), is_own || replace_orders.value_or(false));
 }
 
 Result<std::vector<DesktopDrawLanConfirmed>> list_draw_lan_confirmed(SessionCall& call)

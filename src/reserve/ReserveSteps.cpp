@@ -177,6 +177,13 @@ Result<std::optional<std::string>> read_bound_line(ReserveDesk const& desk)
     return reserve ? std::optional(reserve->proof.coordinator_id) : std::nullopt;
 }
 
+Result<bool> is_reserve_of_followed(ReserveDesk const& desk, std::optional<LanDrawCursor> const& order)
+{
+    auto const copy = TRY(open_any_copy(desk));
+    auto const role = copy ? TRY(read_draw_lan_failover(copy->competition)) : std::nullopt;
+    return role && role->state == DrawLanReserveState::Paired && (!order || order->coordinator_id == role->proof.coordinator_id);
+}
+
 Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)
 {
     TRY(ensure_nobody_coordinates(desk, reserve_is_another_computer));

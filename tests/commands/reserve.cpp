@@ -280,6 +280,7 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
 
     reserve.call("stop_desktop_draw_lan");
     EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(front)), "Резервный компьютер 10.0.0.2 не отвечает. Без него порядок стартов никто не подтвердит.");
+    EXPECT_EQ(message_of(reserve, "poll_desktop_draw_lan_confirmed", at(front)), "Основной компьютер не получает ответа от этого резерва. Если приём здесь остановлен, запустите его. Затем введите новый код резерва на основном компьютере.");
     primary.call("stop_desktop_draw_lan");
 
     auto const expect_to_wait = [&](char const* way_out) {

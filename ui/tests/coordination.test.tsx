@@ -362,6 +362,7 @@ test('a computer with a role says above its steps what they may cost, and when i
     for (const [mode, state, sentence] of [
         [null, { reserve: 'prepared', ordersAtStake: ['jumping'] }, /^Здесь действуют порядки другого координатора/],
         [null, { protectedPrimary: true, ordersAtStake: ['jumping'] }, / Листы другого координатора оно сменит\.$/],
+        [null, { reserve: 'paired' }, /^Приём на этом компьютере остановлен/],
     ] as [DrawLanEndpoint['mode'] | null, Partial<DrawLanFailoverState>, RegExp][]) {
         startProgram({
             get_desktop_draw_lan_status: () => mode && { address: '10.0.0.1:47652', code, mode },
