@@ -1,6 +1,7 @@
 #include "coordination/DrawReserve.h"
 
 #include "base/Spelling.h"
+#include "coordination/RestoredLine.h"
 #include "database/Query.h"
 #include "platform/Files.h"
 
@@ -125,6 +126,7 @@ static constexpr json::Field failover_state_fields[] {
     json::field<&DrawLanFailoverState::retired>("retired"),
     json::field<&DrawLanFailoverState::returned>("returned"),
     json::field<&DrawLanFailoverState::rearming>("rearming"),
+    json::field<&DrawLanFailoverState::replaces_primary>("replacesPrimary").or_default().left_out(),
     json::field<&DrawLanFailoverState::orders_at_stake>("ordersAtStake").or_default().left_out(),
 };
 json::Table const DrawLanFailoverState::fields { "DrawLanFailoverState", json::closed, failover_state_fields };
@@ -140,10 +142,13 @@ Result<DrawLanFailoverState> read_failover_state(OpenCompetition& own, OpenCompe
     auto const reserve = TRY(read_draw_lan_failover(*copy));
     if (reserve && reserve->state != State::None) {
         state.reserve = reserve->state;
-        if (auto const role = TRY(read_draw_lan_return_phase(*copy))) {
-            state.retired = !role->is_received;
-            state.returned = role->is_received && state.protected_primary;
-        }
+        auto const role = TRY(read_draw_lan_return_phase(*copy));
+        state.retired = role && !role->is_received;
+        // A coordinator that has given the role to the one before it is the reserve of that one.
+        if (state.retired || reserve->state != State::Promoted)
+            state.protected_primary = false;
+        state.returned = role && role->is_received && state.protected_primary;
+        state.replaces_primary = !role && state.protected_primary && TRY(has_restored_line(own));
         return state;
     }
     if (!state.protected_primary || !reserve || !TRY(read_draw_lan_rearm(*copy)))

@@ -96,6 +96,7 @@ struct DrawLanFailoverState {
     bool retired { false }; // a reserve that has given the role back
     bool returned { false }; // the coordinator, which has it back
     bool rearming { false }; // and prepares the next reserve
+    bool replaces_primary { false }; // with the role, on a backup of the coordinator, which may come back and ask for it
     std::vector<std::string> orders_at_stake {}; // programs whose order may change when the role goes on (find_orders_at_stake)
 
     static json::Table const fields;

@@ -14,7 +14,7 @@ namespace {
 std::string describe(DrawLanFailoverState const& state)
 {
     auto text = std::string(name_of(state.reserve));
-    for (auto const& [is_so, word] : { std::pair(state.protected_primary, " protected"), { state.awaiting_return, " awaiting" }, { state.retired, " retired" }, { state.returned, " returned" }, { state.rearming, " rearming" } })
+    for (auto const& [is_so, word] : { std::pair(state.protected_primary, " protected"), { state.awaiting_return, " awaiting" }, { state.retired, " retired" }, { state.returned, " returned" }, { state.rearming, " rearming" }, { state.replaces_primary, " replacing" } })
         text += is_so ? word : "";
     for (auto const& program_id : state.orders_at_stake)
         text += program_id == morning ? ", at stake: Утро" : ", at stake: Вечер";
@@ -320,6 +320,51 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     reserve.call("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
     EXPECT_EQ(role_of(reserve), "promoted");
     EXPECT_EQ(order_at(reserve), 1);
+}
+
+// Its computer is broken, and so is the reserve. Then it comes back.
+TEST(ReserveCommands, GiveTheRoleToTheMainComputerThatWasReplaced)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    TestProgram replacement;
+    for (auto* page : { &primary, &reserve })
+        Secretary { *page }.open_competition();
+    auto const front = start_with_reserve(primary, reserve);
+    EXPECT_EQ(Secretary { primary }.confirm(front, 'a'), 1);
+    auto const journal = save(reserve, "save_desktop_draw_lan_reserve_backup");
+    restore_competition(replacement, save(primary, "save_desktop_backup"));
+    for (auto* page : { &primary, &reserve })
+        page->call("stop_desktop_draw_lan");
+
+    EXPECT_EQ(describe(replacement.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, journal)), "promoted protected replacing");
+    EXPECT_EQ(Secretary { replacement }.confirm(replacement.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), 'b'), 2);
+    replacement.call("stop_desktop_draw_lan");
+    auto const request = primary.call<std::string>("request_desktop_draw_lan_return");
+    primary.call("receive_desktop_draw_lan_return", {}, {}, save(replacement, "release_desktop_draw_lan_return", { { "request", request }, { "confirmed", true } }));
+    EXPECT_EQ(role_of(primary), "promoted protected returned");
+    EXPECT_EQ(role_of(replacement), "promoted retired");
+    EXPECT_EQ(order_at(primary), 2);
+
+    // It is the reserve from then on.
+    replacement.call("receive_desktop_draw_lan_rearm", {}, {}, save(primary, "save_desktop_draw_lan_rearm"));
+    EXPECT_EQ(role_of(replacement), "prepared");
+    auto const relay = replacement.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
+    EXPECT_EQ(Secretary { primary }.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay)), 'c'), 3);
+    EXPECT_EQ(role_of(replacement), "paired");
+
+    // A main computer that goes on with the journal itself has nobody to give the role to.
+    TestProgram alone;
+    TestProgram lost;
+    for (auto* page : { &alone, &lost })
+        Secretary { *page }.open_competition();
+    for (auto* page : { &primary, &replacement })
+        page->call("stop_desktop_draw_lan");
+    start_with_reserve(alone, lost);
+    auto const last_journal = save(lost, "save_desktop_draw_lan_reserve_backup");
+    alone.call("stop_desktop_draw_lan");
+    EXPECT_EQ(describe(alone.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, last_journal)), "promoted protected");
 }
 
 // What this computer has to keep once its coordinator runs can't be kept.

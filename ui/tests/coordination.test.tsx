@@ -341,6 +341,7 @@ test('each role of a computer has its own steps', async () => {
         [null, { protectedPrimary: true, awaitingReturn: true }, [5, 12, 13]],
         [null, { protectedPrimary: true, reserve: 'promoted', returned: true }, [9, 10, 16]],
         [null, { protectedPrimary: true, rearming: true }, [5, 12, 17]],
+        [null, { protectedPrimary: true, reserve: 'promoted', replacesPrimary: true }, [9, 10, 14]],
     ] as [DrawLanEndpoint['mode'] | null, Partial<DrawLanFailoverState>, number[]][]) {
         program.commands.get_desktop_draw_lan_status = () => mode && { address: '10.0.0.1:47652', code, mode };
         program.commands.get_desktop_draw_lan_failover_state = () => ({ ...noReserve, ...state });
@@ -363,6 +364,7 @@ test('a computer with a role says above its steps what they may cost, and when i
         [null, { reserve: 'prepared', ordersAtStake: ['jumping'] }, /^Здесь действуют порядки другого координатора/],
         [null, { protectedPrimary: true, ordersAtStake: ['jumping'] }, / Листы другого координатора оно сменит\.$/],
         [null, { reserve: 'paired' }, /^Приём на этом компьютере остановлен/],
+        ['promoted', { protectedPrimary: true, reserve: 'promoted', replacesPrimary: true }, /^Если прежний основной/],
     ] as [DrawLanEndpoint['mode'] | null, Partial<DrawLanFailoverState>, RegExp][]) {
         startProgram({
             get_desktop_draw_lan_status: () => mode && { address: '10.0.0.1:47652', code, mode },

@@ -250,6 +250,7 @@ export type DrawLanFailoverState = {
     retired: boolean;
     returned: boolean;
     rearming: boolean;
+    replacesPrimary?: boolean;
     ordersAtStake?: string[];
 };
 

@@ -10,9 +10,17 @@ import type { StepProps } from './useReserve';
 // The role goes back to the computer that had it first: with a request there, and a file from the reserve.
 export function ReturnSection(props: StepProps) {
     const { coordinator, failover } = props.roles;
-    const isPrimary = failover.protectedPrimary && failover.reserve === 'none';
-    const isReserve = failover.reserve === 'promoted' && !failover.protectedPrimary;
+    const { protectedPrimary, reserve, replacesPrimary } = failover;
+    const isPrimary = protectedPrimary && reserve === 'none';
+    const isReserve = reserve === 'promoted' && (!protectedPrimary || replacesPrimary);
     if (!isPrimary && !isReserve) return null;
+    if (coordinator && replacesPrimary) {
+        return (
+            <p className="muted">
+                Если прежний основной компьютер вернулся и создал запрос возврата, остановите координатор здесь.
+            </p>
+        );
+    }
     if (coordinator) {
         return (
             <p className="muted">
