@@ -146,7 +146,7 @@ Result<> DrawLanCoordinator::Run::take_role()
 
 Result<> DrawLanCoordinator::Run::meet_reserve()
 {
-    auto const silence = reserve_failure("не подтвердил связь. Проверьте, запущен ли на нём приём, его адрес и код.");
+    auto const silence = reserve_failure("не подтвердил связь. Проверьте, запущен ли на нём приём, его адрес, код и файл состава.");
     auto const offer = TRY(ask_reserve({ DrawLanRequest::RelayProof {} }, silence));
     auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
     if (!offered)

@@ -159,7 +159,7 @@ Result<> record_proxied_failover(OpenCompetition& coordinator, DrawLanRelayProof
     auto const line_id = TRY(require_line(coordinator));
     auto const seed_digest = TRY(derive_reserve_seed_digest(coordinator, line_id));
     if (proof.coordinator_id != line_id || !Uuid::parse_canonical(proof.reserve_id) || proof.seed_digest != seed_digest)
-        return fail(draw_lan_conflict("Копия на резерве устарела. Создайте свежую копию основного компьютера. На резерве создайте резервную копию, восстановите её как новое соревнование и подготовьте резерв в нём из свежей копии основного."));
+        return fail(draw_lan_conflict(std::string("Копия на резерве устарела. ") + way_to_fresh_reserve));
     TRY(insert_reserve(coordinator, { State::None, proof }));
     TRY(transaction.commit());
     return {};

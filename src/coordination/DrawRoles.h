@@ -36,6 +36,9 @@ Result<std::filesystem::path> locate_coordinated_workspace(std::filesystem::path
 // Whether the workspace may be coordinated from in this way.
 Result<> check_draw_lan_start(OpenCompetition&, DrawLanMode);
 
+// For the main computer, once the orders there aren't those with which its reserve was prepared.
+inline constexpr auto way_to_fresh_reserve = "Создайте свежую копию основного компьютера. На резерве создайте резервную копию, восстановите её как новое соревнование и подготовьте резерв в нём из свежей копии основного.";
+
 // Makes a copy of the coordinator's workspace a reserve with an identifier of its own.
 Result<> mark_reserve_copy_prepared(OpenCompetition& copy);
 

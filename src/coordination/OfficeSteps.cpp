@@ -110,7 +110,7 @@ Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& a
     auto const other = TRY(find_other_coordinator(own, address, heard_just_now));
     if (!other)
         return {};
-    return fail(draw_lan_conflict(other->message + " Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв."));
+    return fail(draw_lan_conflict(other->message + " Запустите координатор без резерва, решите, какие порядки действуют, и остановите его. " + way_to_fresh_reserve));
 }
 
 Result<> end_coordination_of_dead_program(OpenCompetition& competition)

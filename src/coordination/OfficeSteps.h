@@ -43,7 +43,7 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator&, 
 Result<> stop_if_failed(DrawLanCoordinator&, Result<> rest_of_start);
 
 // Before a coordinator gets its first reserve, which takes the orders over as they are: nobody is asked there, so draw_lan_conflict where
-// become_coordinator would ask.
+// become_coordinator would ask, with the way to a reserve for the orders that are decided on.
 Result<> ensure_no_other_coordinator(OpenCompetition&, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now);
 
 // For whoever opens the competition: a program that was killed while it coordinated leaves its claim behind.

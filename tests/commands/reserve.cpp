@@ -119,7 +119,7 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
     for (auto* page : { &primary, &reserve })
         page->call("poll_desktop_draw_lan_confirmed", at(by_mistake));
     EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') })),
-        "Этот компьютер получал старты от другого координатора. Координатор стартов должен быть один. Запустите координатор без резерва, решите, какие порядки действуют, остановите его и снова подключите резерв.");
+        "Этот компьютер получал старты от другого координатора. Координатор стартов должен быть один. Запустите координатор без резерва, решите, какие порядки действуют, и остановите его. Создайте свежую копию основного компьютера. На резерве создайте резервную копию, восстановите её как новое соревнование и подготовьте резерв в нём из свежей копии основного.");
     EXPECT_EQ(message_of(reserve, "prepare_desktop_draw_lan_reserve", {}, read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup"))),
         "На основном компьютере не решено, какие порядки действуют. Запустите на нём координатор без резерва, ответьте на вопрос, остановите его и создайте новую копию.");
     auto instead = main_address;
@@ -365,6 +365,36 @@ TEST(ReserveCommands, GiveTheRoleToTheMainComputerThatWasReplaced)
     auto const last_journal = save(lost, "save_desktop_draw_lan_reserve_backup");
     alone.call("stop_desktop_draw_lan");
     EXPECT_EQ(describe(alone.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, last_journal)), "promoted protected");
+}
+
+TEST(ReserveCommands, LeadARestoredCoordinatorToAReserve)
+{
+    OfficeNetwork const network;
+    TestProgram broken;
+    TestProgram primary;
+    TestProgram reserve;
+    for (auto* page : { &broken, &reserve })
+        Secretary { *page }.open_competition();
+    auto const coordinator = broken.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address);
+    Secretary { reserve }.confirm(coordinator, 'a');
+    restore_competition(primary, save(broken, "save_desktop_backup"));
+    broken.call("stop_desktop_draw_lan");
+    auto const prepare = [&] {
+        reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, save(primary, "save_desktop_backup"));
+        return protected_by(reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address));
+    };
+    EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", prepare()),
+        "Соревнование восстановлено из резервной копии, и его координатор мог остаться на другом компьютере. Координатор стартов должен быть один. Запустите координатор без резерва, решите, какие порядки действуют, и остановите его. Создайте свежую копию основного компьютера. На резерве создайте резервную копию, восстановите её как новое соревнование и подготовьте резерв в нём из свежей копии основного.");
+
+    // As it was told.
+    auto instead = main_address;
+    instead.emplace("adoptOrders", true);
+    primary.call("start_desktop_draw_lan", instead);
+    primary.call("stop_desktop_draw_lan");
+    reserve.call("stop_desktop_draw_lan");
+    restore_competition(reserve, save(reserve, "save_desktop_backup"));
+    primary.call("start_desktop_draw_lan_protected", prepare());
+    EXPECT_EQ(role_of(reserve), "paired");
 }
 
 // What this computer has to keep once its coordinator runs can't be kept.
