@@ -18,16 +18,18 @@ static ino_t file_number(std::filesystem::path const& path)
     return lstat(path.c_str(), &entry) == 0 ? entry.st_ino : 0;
 }
 
-WorkspaceDatabases::Files WorkspaceDatabases::Files::at(std::filesystem::path const& database)
-{
-    return { file_number(database), file_number(journal_of(database)), file_number(journal_index_of(database)) };
-}
-
 WorkspaceDatabases::OpenDatabase::OpenDatabase(Connection connection, std::filesystem::path path)
     : Connection(std::move(connection))
     , m_path(std::move(path))
-    , m_files(Files::at(m_path))
+    , m_journal_path(journal_of(m_path))
+    , m_index_path(journal_index_of(m_path))
+    , m_files(find_files())
 {
+}
+
+WorkspaceDatabases::Files WorkspaceDatabases::OpenDatabase::find_files() const
+{
+    return { file_number(m_path), file_number(m_journal_path), file_number(m_index_path) };
 }
 
 // The engine writes the journal into the database when the last connection closes, and removes it by its name.
@@ -35,7 +37,7 @@ WorkspaceDatabases::OpenDatabase::~OpenDatabase()
 {
     if (!handle())
         return;
-    auto const files = Files::at(m_path);
+    auto const files = find_files();
     if (files == m_files)
         return;
     if ((files.journal && files.journal != m_files.journal) || (files.index && files.index != m_files.index)) {
@@ -47,22 +49,27 @@ WorkspaceDatabases::OpenDatabase::~OpenDatabase()
     sqlite3_wal_checkpoint_v2(handle(), nullptr, SQLITE_CHECKPOINT_FULL, nullptr, nullptr);
     if (files.database != m_files.database) {
         // It must not get into the database that was put in the place of the other.
-        unlink(journal_of(m_path).c_str());
-        unlink(journal_index_of(m_path).c_str());
+        unlink(m_journal_path.c_str());
+        unlink(m_index_path.c_str());
     }
 }
 
 bool WorkspaceDatabases::OpenDatabase::is_of_use()
 {
     // A transaction that could not be ended would keep everyone from saving. Closing the connection ends it.
-    return sqlite3_txn_state(handle(), nullptr) == SQLITE_TXN_NONE && Files::at(m_path) == m_files
+    return sqlite3_txn_state(handle(), nullptr) == SQLITE_TXN_NONE && find_files() == m_files
         && read_workspace_schema_version(*this) == workspace_schema_version && can_write(*this);
 }
 
 BorrowedDatabase::~BorrowedDatabase()
 {
-    if (handle())
+    if (!handle())
+        return;
+    try {
         m_owner->take_back(std::move(*this));
+    } catch (std::bad_alloc const&) {
+        // It is closed, and the next borrower opens another one.
+    }
 }
 
 WorkspaceDatabases::WorkspaceDatabases()

@@ -53,11 +53,10 @@ private:
         ino_t journal;
         ino_t index;
 
-        static Files at(std::filesystem::path const& database);
         bool operator==(Files const&) const = default;
     };
 
-    // Closes itself without a loss, whatever has become of the files.
+    // Closes itself without a loss, whatever has become of the files and also when there is no memory left.
     class OpenDatabase : public Connection {
     public:
         OpenDatabase(Connection, std::filesystem::path);
@@ -70,7 +69,11 @@ private:
         bool is_of_use();
 
     private:
+        Files find_files() const;
+
         std::filesystem::path m_path;
+        std::filesystem::path m_journal_path;
+        std::filesystem::path m_index_path;
         Files m_files;
     };
 

@@ -1,30 +1,16 @@
 #include <gtest/gtest.h>
 
-#include <cstdlib>
-#include <new>
-
+#include "../support/ScarceMemory.h"
 #include "../support/TemporaryFolder.h"
 #include "database/WorkspaceDatabase.h"
-
-static thread_local bool memory_is_short = false;
-
-// Not inlined, or g++ takes what fits together for a mismatch.
-[[gnu::noinline]] void* operator new(std::size_t size)
-{
-    if (auto* memory = memory_is_short ? nullptr : std::malloc(size))
-        return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 TEST(ShortOfMemory, ADatabaseOpensOnceThereIsEnoughAgain)
 {
     TemporaryFolder const folder;
     auto const path = folder.path / "workspace.sqlite3";
-    memory_is_short = true;
+    allocations_left = 0;
     EXPECT_THROW((void)open_workspace_database(path), std::bad_alloc);
-    memory_is_short = false;
+    allocations_left = INT_MAX;
     EXPECT_TRUE(open_workspace_database(path));
 }
 
@@ -32,9 +18,9 @@ TEST(ShortOfMemory, ALockThatIsRefusedCanBeTakenLater)
 {
     TemporaryFolder const folder;
     auto database = Connection::open(folder.path / "workspace.sqlite3").value();
-    memory_is_short = true;
+    allocations_left = 0;
     auto const code = sqlite3_exec(database.handle(), "BEGIN IMMEDIATE", nullptr, nullptr, nullptr);
-    memory_is_short = false;
+    allocations_left = INT_MAX;
     EXPECT_EQ(code, SQLITE_BUSY);
     EXPECT_TRUE(execute_batch(database, "BEGIN IMMEDIATE; COMMIT"));
 }
