@@ -51,8 +51,19 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     return started;
 }
 
-template<typename Context>
-Result<> stop_draw_lan(Context& call)
+Result<> stop_desktop_draw_lan(ScopedCall& scoped)
+{
+    auto& coordinator = scoped.state.session.draw_coordinator;
+    // The page asks for what is confirmed every few seconds, and may not have heard of the last order. What fails here is done when the
+    // competition is opened.
+    auto call = SessionCall::open(scoped.state, std::move(scoped.scope));
+    TRY(coordinator.stop());
+    if (call)
+        (void)keep_last_orders_of_copy(desk_of(*call));
+    return {};
+}
+
+Result<> stop_managed_draw_lan(WorkspaceCall& call)
 {
     return call.state.session.draw_coordinator.stop();
 }
@@ -189,7 +200,7 @@ Result<> keep_followed_coordinator(SessionCall& call, std::optional<DrawLanAcces
 
 constexpr Command coordination_commands[] {
     command<start_draw_lan<nothing_more>>("start_desktop_draw_lan", { "address", "replaceOrders", "adoptOrders" }),
-    command<stop_draw_lan<ScopedCall>>("stop_desktop_draw_lan"),
+    command<stop_desktop_draw_lan>("stop_desktop_draw_lan"),
     command<get_draw_lan_status<ScopedCall>>("get_desktop_draw_lan_status"),
     command<preview_draw_lan<nothing_more>>("preview_desktop_draw_lan", { "address", "code", "programId", "revision" }),
     command<confirm_draw_lan<nothing_more>>("confirm_desktop_draw_lan", { "address", "code", "programId", "revision", "leaseId", "reason" }),
@@ -200,7 +211,7 @@ constexpr Command coordination_commands[] {
     command<keep_followed_coordinator>("keep_desktop_draw_lan_coordinator", { "coordinator" }, ManagedAccess::Work),
 
     command<start_draw_lan<permit_of_copy>>("start_managed_draw_lan", { "address", "replaceOrders", "adoptOrders" }, ManagedAccess::Work),
-    command<stop_draw_lan<WorkspaceCall>>("stop_managed_draw_lan", ManagedAccess::Work),
+    command<stop_managed_draw_lan>("stop_managed_draw_lan", ManagedAccess::Work),
     command<get_draw_lan_status<WorkspaceCall>>("get_managed_draw_lan_status", ManagedAccess::Work),
     command<preview_draw_lan<permit_of_copy>>("preview_managed_draw_lan", { "address", "code", "programId", "revision" }, ManagedAccess::Work),
     command<confirm_draw_lan<permit_of_copy>>("confirm_managed_draw_lan", { "address", "code", "programId", "revision", "leaseId", "reason" }, ManagedAccess::Work),

@@ -2,6 +2,7 @@
 
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
+#include "coordination/FollowedCoordinator.h"
 #include "coordination/OfficeSteps.h"
 #include "draw/CoordinatorClaim.h"
 
@@ -214,6 +215,20 @@ Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, Work
     if (start.mode != DrawLanMode::Relay)
         TRY(stop_if_failed(coordinator, keep_orders_of(coordinated, here)));
     return endpoint;
+}
+
+Result<> keep_last_orders_of_copy(ReserveDesk const& desk)
+{
+    auto const copy = TRY(open_any_copy(desk));
+    auto const reserve = copy ? TRY(read_draw_lan_failover(copy->competition)) : std::nullopt;
+    if (!reserve || reserve->state != DrawLanReserveState::Promoted)
+        return {};
+    auto changes = TRY(Transaction::begin(desk.own.database));
+    if (TRY(read_followed_coordinator(desk.own)) || TRY(has_orders_of_other_lines(desk.own, reserve->proof.coordinator_id)))
+        return {};
+    TRY(keep_confirmed_orders(desk.own, copy->competition));
+    TRY(changes.commit());
+    return {};
 }
 
 Result<SavedFileLocation> save_reserve_journal(ReserveDesk const& desk)

@@ -44,6 +44,10 @@ struct StartWithReserve {
 // question. What is confirmed there holds on this computer at once, and not only when its page has heard of it.
 Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator&, WorkspaceDatabases&, std::filesystem::path const& own_database, OpenRoster const&, StartWithReserve const&);
 
+// After such a coordinator has ended, however that was: its last orders may be in the copy alone. Nothing where this computer has other
+// orders by now, or follows somebody.
+Result<> keep_last_orders_of_copy(ReserveDesk const&);
+
 // On the reserve, also while it runs: saves the journal, for a third computer.
 Result<SavedFileLocation> save_reserve_journal(ReserveDesk const&);
 // On that computer: takes the place of a reserve that is lost together with the coordinator.

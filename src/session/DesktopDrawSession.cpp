@@ -2,6 +2,7 @@
 
 #include "coordination/OfficeSteps.h"
 #include "jumping/ProtocolJournal.h"
+#include "reserve/ReserveSteps.h"
 #include "scores/ScoreJournal.h"
 
 void DesktopDrawSession::DrawClients::close() const
@@ -27,6 +28,8 @@ Result<> DesktopDrawSession::open(OpenRoster roster, WorkspaceDatabases& databas
     auto connection = TRY(databases.borrow(database));
     OpenCompetition competition { connection, roster };
     TRY(end_coordination_of_dead_program(competition));
+    // A copy that is damaged harms only the steps of the reserve.
+    (void)keep_last_orders_of_copy({ competition, roster, database, databases, draw_coordinator });
     m_open = { std::move(roster) };
     return {};
 }

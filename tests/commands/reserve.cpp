@@ -162,6 +162,7 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
         EXPECT_EQ(message_of(primary, "request_desktop_draw_lan_return"), "Остановите текущий сеанс стартов перед передачей журнала.");
         primary.call("stop_desktop_draw_lan");
         reserve.call("stop_desktop_draw_lan");
+        EXPECT_EQ(order_at(reserve), orders) << "also where its page hasn't heard of it";
         auto const request = primary.call<std::string>("request_desktop_draw_lan_return");
         EXPECT_EQ(primary.call<std::string>("request_desktop_draw_lan_return"), request);
         EXPECT_EQ(role_of(primary), turn == 0 ? "none protected awaiting" : "none protected awaiting rearming");
@@ -502,6 +503,13 @@ struct UnluckyComputer {
 
     UnluckyComputer() { program->call("import_desktop_roster", roster_file()); }
 
+    void restart()
+    {
+        program->kill();
+        program = std::make_unique<TestProcess>(folder.path);
+        program->call("open_desktop_roster", { { "transferCode", any_code } });
+    }
+
     // The program is killed in the middle of the command several times, and each time the operator begins it anew.
     template<typename T>
     T insist(std::string const& command, TestClient::Arguments const& arguments = {}, std::optional<Bytes> const& file = {})
@@ -509,10 +517,8 @@ struct UnluckyComputer {
         for (auto const moment : { 2ms, 8ms, 25ms }) {
             auto const answer = program->start(command, arguments, {}, file);
             std::this_thread::sleep_for(moment);
-            program->kill();
+            restart();
             answer.wait();
-            program = std::make_unique<TestProcess>(folder.path);
-            program->call("open_desktop_roster", { { "transferCode", any_code } });
         }
         // The page offers to prepare only who is not prepared.
         if constexpr (std::same_as<T, DrawLanFailoverState>) {
@@ -544,8 +550,18 @@ TEST(KilledReserve, ComesBackInAStateThatLeadsOn)
     EXPECT_EQ(secretary.confirm(primary.insist<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay)), 'b'), 2);
     EXPECT_EQ(secretary.confirm(reserve.insist<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), 'c'), 3);
 
+    reserve.restart();
+    EXPECT_EQ(order_at(*reserve.program), 3) << "though only its copy had it";
+    // Its operator has agreed to the order of another coordinator.
+    TestProgram other;
+    Secretary { other }.open_competition();
+    auto const another = other.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.9" } });
+    auto const agreed = Secretary { other }.confirm(another, '9');
+    reserve.program->call("poll_desktop_draw_lan_confirmed", at(another, { { "replaceOrders", true } }));
+    reserve.restart();
+    EXPECT_EQ(order_at(*reserve.program), agreed);
+
     primary.program->call("stop_desktop_draw_lan");
-    reserve.program->call("stop_desktop_draw_lan");
     auto const request = primary.insist<std::string>("request_desktop_draw_lan_return");
     auto const journal = read_saved_file(reserve.insist<SavedFileLocation>("release_desktop_draw_lan_return", { { "request", request }, { "confirmed", true } }));
     EXPECT_EQ(describe(primary.insist<DrawLanFailoverState>("receive_desktop_draw_lan_return", {}, journal)), "promoted protected returned");
@@ -554,4 +570,9 @@ TEST(KilledReserve, ComesBackInAStateThatLeadsOn)
 
     auto const next_relay = reserve.program->call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
     EXPECT_EQ(secretary.confirm(primary.program->call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(next_relay)), 'd'), 4);
+
+    reserve.program->kill();
+    std::ofstream { reserve.folder.path / "draw-lan-reserve" / "workspace.sqlite3" } << "no database";
+    reserve.restart();
+    EXPECT_EQ(order_at(*reserve.program), 3) << "the competition opens";
 }
