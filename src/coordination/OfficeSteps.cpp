@@ -93,6 +93,8 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& c
             return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), std::move(changes)));
         }
     }
+    // To find only afterwards that it can't be replaced would be too late: the orders from elsewhere are gone then.
+    TRY(keep_followed_coordinator(own, TRY(read_followed_coordinator(own))));
     auto started = TRY(coordinator.start(competition, address, DrawLanMode::Normal, {}, std::move(admission), decision));
     TRY(stop_if_failed(coordinator, keep_followed_coordinator(own, {})));
     return started;

@@ -419,14 +419,17 @@ TEST(ReserveCommands, LeaveNoCoordinatorBesideAStartThatFails)
         EXPECT_EQ(count("SELECT count(*) FROM local_draw_lan_coordinator"), 0);
     };
 
+    auto const received = Secretary { primary }.confirm(reserve.call<DrawLanEndpoint>("start_desktop_draw_lan", reserve_address), 'b');
+    reserve.call("stop_desktop_draw_lan");
     auto const note = folder / "draw-lan-coordinator";
     create_directories(note / "not-empty");
     auto instead = main_address;
     instead.emplace("replaceOrders", true);
     fail_to_start("start_desktop_draw_lan", instead);
+    EXPECT_EQ(order_at(primary), received) << "it was to go";
     remove_all(note);
 
-    Secretary { primary }.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan", main_address), 'a');
+    Secretary { primary }.confirm(primary.call<DrawLanEndpoint>("start_desktop_draw_lan", instead), 'a');
     primary.call("stop_desktop_draw_lan");
     reserve.call("prepare_desktop_draw_lan_reserve", {}, {}, read_saved_file(primary.call<SavedFileLocation>("save_desktop_backup")));
     auto const relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
