@@ -10,6 +10,7 @@
 static constexpr json::Field changes_fields[] {
     json::field<&DrawLanChanges::adopting>("adopting"),
     json::field<&DrawLanChanges::replacing>("replacing"),
+    json::field<&DrawLanChanges::vanishing>("vanishing").left_out(),
 };
 json::Table const DrawLanChanges::fields { "DrawLanChanges", json::closed, changes_fields };
 
@@ -63,18 +64,29 @@ Result<std::vector<Order>> read_orders_in_force(OpenCompetition& own)
     return orders;
 }
 
+struct ChangedPrograms {
+    std::vector<std::string> all;
+    std::vector<std::string> without_order;
+};
+
 // Tries the decision, and takes it back.
-Result<std::vector<std::string>> find_changed_programs(OpenCompetition& own, OrdersFromElsewhere decision)
+Result<ChangedPrograms> find_changed_programs(OpenCompetition& own, OrdersFromElsewhere decision)
 {
     auto const before = TRY(read_orders_in_force(own));
+    bool const others_have_theirs = !TRY(list_orders_from_elsewhere(own)).empty();
     auto const taken_back = TRY(Transaction::begin(own.database));
     TRY(take_over_start_orders(own, Uuid().to_string(), decision));
     auto const after = TRY(read_orders_in_force(own));
-    std::vector<std::string> changed;
+    ChangedPrograms changed;
     for (std::size_t i = 0; i < after.size(); ++i) {
-        // An earlier confirmation of this computer counts again for everybody, also where the same order is saved here.
-        if (after[i].items != before[i].items || (after[i].is_confirmed && !before[i].is_confirmed))
-            changed.push_back(own.roster.programs[i].id);
+        // Where the others had orders of another coordinator, an earlier confirmation of this computer counts again for them, also if the
+        // same order is saved here.
+        bool const counts_again = others_have_theirs && after[i].is_confirmed && !before[i].is_confirmed;
+        if (after[i].items == before[i].items && !counts_again)
+            continue;
+        changed.all.push_back(own.roster.programs[i].id);
+        if (after[i].items.empty())
+            changed.without_order.push_back(own.roster.programs[i].id);
     }
     return changed;
 }
@@ -87,10 +99,9 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& c
     if (decision == OrdersFromElsewhere::Keep && !coordinator.endpoint()) {
         TRY(check_draw_lan_start(own, DrawLanMode::Normal));
         if (auto other = TRY(find_other_coordinator(own, address, heard_just_now))) {
-            DrawLanChanges changes;
-            changes.adopting = TRY(find_changed_programs(own, OrdersFromElsewhere::Adopt));
-            changes.replacing = TRY(find_changed_programs(own, OrdersFromElsewhere::Forget));
-            return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), std::move(changes)));
+            auto adopting = TRY(find_changed_programs(own, OrdersFromElsewhere::Adopt));
+            auto replacing = TRY(find_changed_programs(own, OrdersFromElsewhere::Forget));
+            return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), { std::move(adopting.all), std::move(replacing.all), std::move(replacing.without_order) }));
         }
     }
     // To find only afterwards that it can't be replaced would be too late: the orders from elsewhere are gone then.
@@ -140,13 +151,20 @@ Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const& ask, std::s
     return news;
 }
 
-// Whether the program gets another start order when the one that is confirmed here gives way to the coordinator's.
-static Result<bool> brings_another_order(OpenCompetition& own, ConfirmedNews const& news)
+// What happens to the program when the order that is confirmed here gives way to the coordinator's.
+static Result<DrawLanChanges> find_changes(OpenCompetition& own, ConfirmedNews const& news)
 {
     auto const program = TRY(load_program_draw(own, news.program_id));
     auto const saved = program.current ? program.current->items : std::vector<DesktopDrawItem> {};
     auto const in_force = program.office && program.office->in_force ? program.office->in_force->list.items : saved;
-    return in_force != (news.order ? news.order->list.items : saved);
+    auto const next = news.order ? news.order->list.items : saved;
+    DrawLanChanges changes;
+    if (in_force != next) {
+        changes.replacing.push_back(news.program_id);
+        if (next.empty())
+            changes.vanishing.push_back(news.program_id);
+    }
+    return changes;
 }
 
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_order(OpenCompetition& own, ConfirmedNews const& news, std::optional<std::string> const& bound_line, bool may_replace)
@@ -156,12 +174,8 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_or
     bool const stand_against = refused_line || (order && TRY(has_orders_of_other_lines(own, line)));
     // Whoever has confirmed nothing may be any coordinator, and so may one that refuses an order of that line.
     bool const go_by_themselves = order && line == bound_line && refused_line != bound_line;
-    if (stand_against && !go_by_themselves && !may_replace) {
-        DrawLanChanges changes;
-        if (TRY(brings_another_order(own, news)))
-            changes.replacing.push_back(program_id);
-        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict, std::move(changes)));
-    }
+    if (stand_against && !go_by_themselves && !may_replace)
+        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict, TRY(find_changes(own, news))));
 
     if (order)
         TRY(store_confirmed_snapshot(own, *order, stand_against ? OtherLines::Replace : OtherLines::Keep));

@@ -14,6 +14,7 @@
 struct DrawLanChanges {
     std::vector<std::string> adopting;
     std::vector<std::string> replacing;
+    std::vector<std::string> vanishing {}; // those of the latter that have no order then
 
     static json::Table const fields;
 };

@@ -140,7 +140,7 @@ bool follow(TestClient& page, DrawLanEndpoint const& coordinator)
     return is_asked;
 }
 
-// What the question before a start, or another step, says: "adopting Вечер, replacing Утро Вечер".
+// What the question before a start, or another step, says: "adopting Вечер, replacing Утро Вечер, vanishing Вечер".
 std::string read_changes(TestClient& page, TestClient::Arguments const& arguments, std::string const& step = "start_desktop_draw_lan")
 {
     auto const refusal = json::parse(page.start(step, arguments).get().json).value();
@@ -148,9 +148,12 @@ std::string read_changes(TestClient& page, TestClient::Arguments const& argument
     if (!changes)
         return "no question";
     std::string text;
-    for (auto const* decision : { "adopting", "replacing" }) {
-        text += (text.empty() ? "" : ", ") + std::string(decision);
-        auto const programs = json::read<std::vector<std::string>>(json::write(*changes->find(decision))).value();
+    for (auto const* change : { "adopting", "replacing", "vanishing" }) {
+        auto const* named = changes->find(change);
+        if (!named)
+            continue;
+        text += (text.empty() ? "" : ", ") + std::string(change);
+        auto const programs = json::read<std::vector<std::string>>(json::write(*named)).value();
         for (auto const& id : programs)
             text += id == morning ? " Утро" : " Вечер";
     }
@@ -243,7 +246,7 @@ TEST(CoordinationCommands, KeepTheOrderOfEachProgramUntilTheNextCoordinatorHasAn
         return read_changes(station, at(coordinator, { { "programId", program } }), "poll_desktop_draw_lan_confirmed");
     };
     EXPECT_EQ(changes_of(morning), "adopting, replacing") << "the same order is saved here";
-    EXPECT_EQ(changes_of(evening), "adopting, replacing Вечер") << "there is no other";
+    EXPECT_EQ(changes_of(evening), "adopting, replacing Вечер, vanishing Вечер") << "there is no other";
     Secretary { office, evening }.confirm(coordinator, 'b');
     EXPECT_EQ(changes_of(evening), "adopting, replacing");
     Secretary { office }.confirm(coordinator, 'c');
@@ -310,8 +313,16 @@ TEST(CoordinationCommands, AskOnceWhereABackupHasBroughtACoordinator)
     desk.call("stop_desktop_draw_lan");
     EXPECT_EQ(try_call(desk, "start_desktop_draw_lan", address), "done") << "nobody is asked each morning";
     desk.call("stop_desktop_draw_lan");
+    auto const of_trial = order_in_force(desk);
+    auto const restore_here = [&](TestProgram& page, char const* restore) {
+        auto const slot = page.call(restore, {}, { { "x-trevalon-transfer-code", any_code } }, read_saved_file(desk.call<SavedFileLocation>("save_desktop_backup")));
+        if (slot.find("epoch"))
+            page.epoch = text_at(slot, "epoch");
+    };
+    TestProgram spare;
+    restore_here(spare, "restore_workspace_slot");
+    EXPECT_EQ(read_changes(spare, address), "adopting, replacing") << "the others have the same";
     Secretary { desk }.draw('b');
-    auto const backup = read_saved_file(desk.call<SavedFileLocation>("save_desktop_backup"));
     // What the page knows there without a coordinator.
     auto const past = [](TestProgram& page) {
         auto const office = page.call<DesktopProgramDraw>("get_desktop_draw", { { "programId", morning } }).office.value();
@@ -323,9 +334,7 @@ TEST(CoordinationCommands, AskOnceWhereABackupHasBroughtACoordinator)
 
     for (auto const* restore : { "restore_desktop_backup", "restore_workspace_slot" }) {
         TestProgram other;
-        auto const slot = other.call(restore, {}, { { "x-trevalon-transfer-code", any_code } }, backup);
-        if (slot.find("epoch"))
-            other.epoch = text_at(slot, "epoch");
+        restore_here(other, restore);
         EXPECT_EQ(order_in_force(other), order_in_force(desk));
         EXPECT_STREQ(past(other), "restored");
         other.call("keep_desktop_draw_lan_coordinator", { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.9", "a-code-of-22-characters" }) } });

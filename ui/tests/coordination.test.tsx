@@ -165,7 +165,7 @@ test('whoever was connected to the coordinator once is connected again, also fro
 });
 
 test('the orders of another coordinator go only when somebody agrees', async () => {
-    const changes = { adopting: ['jumping'], replacing: ['jumping', 'dressage'] };
+    const changes = { adopting: ['jumping'], replacing: ['jumping', 'dressage'], vanishing: ['dressage'] };
     const ask = (args: { replaceOrders?: boolean | null; adoptOrders?: boolean | null }) => {
         if (!args.replaceOrders && !args.adoptOrders)
             throw { code: 'draw_lan_conflict', message: 'Другой координатор.', replaceOrders: true, changes };
@@ -227,7 +227,7 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     await user.click(agreement);
     const consequence = (name: string) => document.getElementById(button(name).getAttribute('aria-describedby')!);
     expect(consequence(adopt.textContent)!.textContent).toBe('Сменится порядок: «Маршрут 110 см».');
-    const others = 'Сменится порядок: «Маршрут 110 см», «Средний приз».';
+    const others = 'Сменится порядок: «Маршрут 110 см». Исчезнет порядок: «Средний приз».';
     expect(consequence('Вернуть порядки этого компьютера')!.textContent).toBe(others);
     await user.click(adopt);
     await waitFor(() => expect(screen.queryByText(/ · Координатор/)).toBeNull());

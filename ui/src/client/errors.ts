@@ -32,4 +32,5 @@ export const asksToReplaceOrders = (rejection: unknown): rejection is { changes?
 export interface OrderChanges {
     adopting: string[];
     replacing: string[];
+    vanishing?: string[]; // those of the latter that have no order then
 }

@@ -223,7 +223,7 @@ function Succession({ agreement, programs, changes, disabled, onStart }: Success
                         Вернуть порядки этого компьютера
                     </button>
                     <p className="muted" id={replaceId}>
-                        {describeChanges(programs, changes.replacing)}
+                        {describeChanges(programs, changes.replacing, changes.vanishing)}
                     </p>
                 </div>
             )}

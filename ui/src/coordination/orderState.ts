@@ -217,8 +217,16 @@ export function describeStakes({ failover }: Roles, programs: RosterProgram[]): 
     return `Здесь действуют порядки другого координатора. Шаги ниже могут их сменить: ${names.join(', ')}. Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть${wayOut}.`;
 }
 
-// What the user reads before the orders of one coordinator give way to those of another.
-export function describeChanges(programs: RosterProgram[], changed: string[]) {
-    const names = programs.filter(({ id }) => changed.includes(id)).map(({ name }) => `«${name}»`);
-    return names.length > 0 ? `Сменится порядок: ${names.join(', ')}.` : 'Порядок стартов не изменится.';
+// What the user reads before the orders of one coordinator give way to those of another. Of the changed programs, `vanishing` have none
+// then.
+export function describeChanges(programs: RosterProgram[], changed: string[], vanishing: string[] = []) {
+    const name = (change: string, isNamed: (id: string) => boolean) => {
+        const names = programs.filter(({ id }) => isNamed(id)).map(({ name }) => `«${name}»`);
+        return names.length > 0 ? [`${change} порядок: ${names.join(', ')}.`] : [];
+    };
+    const changes = [
+        ...name('Сменится', (id) => changed.includes(id) && !vanishing.includes(id)),
+        ...name('Исчезнет', (id) => vanishing.includes(id)),
+    ];
+    return changes.join(' ') || 'На этом компьютере порядок стартов не изменится.';
 }

@@ -149,6 +149,7 @@ export function useReceiving(
                     if (!over) setConfirmed((known) => withAnswer(known, programId, order));
             };
             const changed: string[] = [];
+            const vanishing: string[] = [];
             let refusal: unknown;
             try {
                 for (const programId of programIds) {
@@ -159,6 +160,7 @@ export function useReceiving(
                         if (!asksToReplaceOrders(rejection)) throw rejection;
                         refusal = rejection;
                         changed.push(...(rejection.changes?.replacing ?? [programId]));
+                        vanishing.push(...(rejection.changes?.vanishing ?? []));
                     }
                     if (!replaceOrders) hear();
                 }
@@ -167,7 +169,7 @@ export function useReceiving(
             }
             if (over) return;
             if (refusal) {
-                setConsequence(describeChanges(programs, changed));
+                setConsequence(describeChanges(programs, changed, vanishing));
                 throw refusal;
             }
             mayReplace.current = false;
