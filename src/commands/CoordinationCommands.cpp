@@ -5,7 +5,6 @@
 #include "commands/Inputs.h"
 #include "commands/ReserveDesk.h"
 #include "coordination/DrawLeases.h"
-#include "coordination/FollowedCoordinator.h"
 #include "coordination/OfficeSteps.h"
 #include "coordination/OrderInForce.h"
 #include "lan/LanAddress.h"
@@ -195,7 +194,7 @@ Result<std::optional<DrawLanAccess>> get_followed_coordinator(SessionCall& call)
 
 Result<> keep_followed_coordinator(SessionCall& call, std::optional<DrawLanAccess> const& coordinator)
 {
-    return ::keep_followed_coordinator(call.competition, coordinator);
+    return follow_coordinator(call.competition, coordinator);
 }
 
 constexpr Command coordination_commands[] {

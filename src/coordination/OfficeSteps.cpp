@@ -1,6 +1,7 @@
 #include "coordination/OfficeSteps.h"
 
-#include "coordination/FollowedCoordinator.h"
+#include <algorithm>
+
 #include "coordination/OrderInForce.h"
 #include "coordination/RestoredLine.h"
 #include "database/WorkspaceTables.h"
@@ -132,6 +133,26 @@ Result<> end_coordination_of_dead_program(OpenCompetition& competition)
     if (TRY(has_rows_with(competition.database, WorkspaceTable::Role)))
         TRY(keep_followed_coordinator(competition, {}));
     return end_draw_lan_claim_of_dead_program(competition.database);
+}
+
+// An order that this computer has once confirmed alone, and that doesn't hold any more, would count again for whoever follows somebody.
+static Result<> forget_what_does_not_hold(OpenCompetition& own)
+{
+    auto transaction = TRY(Transaction::begin(own.database));
+    auto const holding = TRY(list_draw_lan_confirmed(own));
+    for (auto const& program : own.roster.programs) {
+        if (std::ranges::find(holding, program.id, &DesktopDrawLanConfirmed::program_id) == holding.end())
+            TRY(forget_confirmed_snapshot(own, program.id));
+    }
+    TRY(transaction.commit());
+    return {};
+}
+
+Result<> follow_coordinator(OpenCompetition& own, std::optional<DrawLanAccess> const& coordinator)
+{
+    if (coordinator && !TRY(has_restored_line(own)))
+        TRY(forget_what_does_not_hold(own));
+    return keep_followed_coordinator(own, coordinator);
 }
 
 Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const& ask, std::string const& program_id, std::optional<LanDrawCursor> const& known)

@@ -4,6 +4,7 @@
 
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/Coordinator.h"
+#include "coordination/FollowedCoordinator.h"
 
 // An office has one coordinator of the start orders, and the other computers follow it. How a computer comes to do either stands here,
 // each step as a whole; with a reserve, in reserve/ReserveSteps.h. Orders that another coordinator has confirmed never go in silence:
@@ -56,6 +57,11 @@ struct ConfirmedNews {
     std::optional<LanDrawSnapshot> order; // nothing when there is none, or none that is new here
     std::optional<std::string> refused_line; // of the order that this computer has, when the coordinator does not know it
 };
+
+// Follows the coordinator from now on, or nobody. Whoever agrees to another one does so before the first order changes, and goes on with
+// it after a break. Until it has answered, an order that this computer has once confirmed alone, as a trial, stays without effect. In a
+// restored workspace it may be the one of the office, and holds.
+Result<> follow_coordinator(OpenCompetition&, std::optional<DrawLanAccess> const&);
 
 using DrawLanQuestion = std::function<Result<LanDrawResponse>(DrawLanRequest const&)>;
 Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const&, std::string const& program_id, std::optional<LanDrawCursor> const& known);

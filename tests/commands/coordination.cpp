@@ -331,14 +331,16 @@ TEST(CoordinationCommands, AskOnceWhereABackupHasBroughtACoordinator)
         return office.has_coordinated ? "its own" : "none";
     };
     EXPECT_STREQ(past(desk), "its own");
+    TestClient::Arguments const another { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.9", "a-code-of-22-characters" }) } };
 
     for (auto const* restore : { "restore_desktop_backup", "restore_workspace_slot" }) {
         TestProgram other;
         restore_here(other, restore);
         EXPECT_EQ(order_in_force(other), order_in_force(desk));
         EXPECT_STREQ(past(other), "restored");
-        other.call("keep_desktop_draw_lan_coordinator", { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.9", "a-code-of-22-characters" }) } });
+        other.call("keep_desktop_draw_lan_coordinator", another);
         EXPECT_STREQ(past(other), "none") << "it follows another one";
+        EXPECT_EQ(order_in_force(other), of_trial) << "what was never sent is no order of the office";
         other.call("keep_desktop_draw_lan_coordinator");
         EXPECT_EQ(read_changes(other, address), "adopting Утро, replacing Утро") << "the confirmed one comes back";
         EXPECT_EQ(try_call(other, "start_desktop_draw_lan", address, true), "done");
@@ -346,6 +348,10 @@ TEST(CoordinationCommands, AskOnceWhereABackupHasBroughtACoordinator)
         EXPECT_STREQ(past(other), "its own");
         EXPECT_EQ(try_call(other, "start_desktop_draw_lan", address), "done");
     }
+
+    auto const latest = order_in_force(desk);
+    desk.call("keep_desktop_draw_lan_coordinator", another);
+    EXPECT_EQ(order_in_force(desk), latest) << "a trial doesn't come back before the other one has answered";
 }
 
 TEST(CoordinationCommands, KeepNothingOpenForAPageThatIsGone)

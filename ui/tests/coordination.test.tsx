@@ -234,6 +234,31 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     expect(program.named('start_desktop_draw_lan').map(({ args }) => args.adoptOrders)).toEqual([undefined, true]);
 });
 
+test('whoever agrees to another coordinator follows it from then on, also when the line breaks', async () => {
+    let kept: DrawLanAccess | null = { address: '10.0.0.1', code };
+    const keptBeforeChanges: (string | undefined)[] = [];
+    startProgram({
+        get_desktop_draw_lan_coordinator: () => kept,
+        keep_desktop_draw_lan_coordinator: ({ coordinator }) => ((kept = coordinator ?? null), null),
+        poll_desktop_draw_lan_confirmed: ({ address, replaceOrders }) => {
+            if (address === '10.0.0.2' && !replaceOrders)
+                throw { code: 'draw_lan_conflict', replaceOrders: true, changes: { adopting: [], replacing: [] } };
+            if (replaceOrders) keptBeforeChanges.push(kept?.address);
+            return keptBeforeChanges.length === 1 ? null : refuse('draw_unavailable');
+        },
+    });
+    await openPanel();
+    await connect('10.0.0.2');
+    const replace = await screen.findByRole('button', { name: 'Взять порядки этого координатора' });
+    const consequence = document.getElementById(replace.getAttribute('aria-describedby')!)!;
+    expect(consequence.textContent).toBe('На этом компьютере порядок стартов не изменится.');
+    expect(kept.address).toBe('10.0.0.1');
+    await user.click(replace);
+    await waitFor(() => expect(keptBeforeChanges).toEqual(['10.0.0.2', '10.0.0.2']));
+    await press('Остановить получение');
+    await waitFor(() => expect(kept).toBeNull());
+});
+
 test('an order that is saved here says on paper when the coordinator has confirmed another', async () => {
     const program = startProgram();
     program.saveDraw('jumping');

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import type { DrawLanAccess } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 
@@ -8,13 +8,13 @@ interface Listener {
 }
 
 // Keeps the connection to the coordinator for the next time that the competition is opened, once it has proven right: its code is
-// long, and typed once. Answers false while another one is being kept.
+// long, and typed once. Answers false while another one is being kept, and what keeps one that a person has agreed to before it has.
 export function useKeptConnection(
     enabled: boolean,
     connection: DrawLanAccess | null,
     isProven: boolean,
     { onFound, onKept }: Listener,
-): boolean {
+): [isKept: boolean, keep: (connection: DrawLanAccess) => Promise<void>] {
     const invoke = useWorkspaceInvoker();
     const [kept, setKept] = useState<DrawLanAccess | null>(); // undefined until it is known
 
@@ -29,11 +29,19 @@ export function useKeptConnection(
         );
     }, [invoke, enabled]);
 
+    const keep = useCallback(
+        async (next: DrawLanAccess | null) => {
+            await invoke('keep_desktop_draw_lan_coordinator', { coordinator: next });
+            await onKept();
+            setKept(next);
+        },
+        [invoke, onKept],
+    );
+
     const wanted = connection && !isProven ? (kept ?? null) : connection;
     useEffect(() => {
         if (kept === undefined || wanted === kept) return;
-        const end = () => setKept(wanted);
-        invoke('keep_desktop_draw_lan_coordinator', { coordinator: wanted }).then(onKept).then(end, end);
-    }, [invoke, kept, wanted]);
-    return kept === undefined || wanted === kept;
+        keep(wanted).catch(() => setKept(wanted));
+    }, [keep, kept, wanted]);
+    return [kept === undefined || wanted === kept, keep];
 }

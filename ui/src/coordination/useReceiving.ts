@@ -94,7 +94,7 @@ export function useReceiving(
     }, [readStored, standing]);
 
     const isFollowing = role?.mayFollow === true;
-    const isKept = useKeptConnection(isFollowing, connection, status === 'online', {
+    const [isKept, keep] = useKeptConnection(isFollowing, connection, status === 'online', {
         onFound(kept) {
             setConnection((typed) => typed ?? kept);
             const begin = (status: ReceivingStatus) => (status === 'off' ? 'connecting' : status);
@@ -127,6 +127,7 @@ export function useReceiving(
         const partner = { address, code };
         let timer: ReturnType<typeof setTimeout> | undefined;
         let over = false;
+        let isFollowed = false; // by agreement, also after a break
         let failures = isAwaited.current ? 1 : 0; // in a row; whoever has just connected hears of the first one
         isAwaited.current = false;
 
@@ -151,6 +152,11 @@ export function useReceiving(
             const changed: string[] = [];
             const vanishing: string[] = [];
             let refusal: unknown;
+            // Before the first order changes, or a break would lead back to the coordinator that was left.
+            if (replaceOrders && connection && !isFollowed) {
+                await keep(connection);
+                isFollowed = true;
+            }
             try {
                 for (const programId of programIds) {
                     if (over || !mayAskForNews()) return;
