@@ -40,6 +40,7 @@ static constexpr json::Field document_fields[] {
     json::field<&DesktopReportDocument::warnings>("warnings"),
     json::field<&DesktopReportDocument::preliminary>("preliminary"),
     json::field<&DesktopReportDocument::mark>("mark").or_default().left_out(),
+    json::field<&DesktopReportDocument::sheet_heading>("sheetHeading").or_default().left_out(),
     json::field<&DesktopReportDocument::sections>("sections"),
 };
 json::Table const DesktopReportDocument::fields { "DesktopReportDocument", json::closed, document_fields };

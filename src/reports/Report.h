@@ -69,6 +69,7 @@ struct DesktopReportDocument {
     std::vector<std::string> warnings;
     bool preliminary { true };
     std::string mark; // what else must stand on every sheet; left out when empty
+    std::string sheet_heading; // which start list it is, for the sheets after the first; left out for other documents
     std::vector<DesktopReportSection> sections;
 
     static json::Table const fields;

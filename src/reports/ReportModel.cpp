@@ -191,6 +191,11 @@ Result<DesktopReportDocument> build_report_model(DesktopRoster const& roster, De
     document.headings = { roster.competition.name, dates, "Закрытый документ секретариата" };
     if (selection.kind == DesktopReportKind::CoordinatorStartList)
         document.headings.push_back(fmt::format("Подтверждено координатором, редакция {}.", programs.front()->draw.revision));
+    if (is_start_list(selection.kind)) {
+        auto const& list = document.sections.front();
+        auto const& revision = selection.kind == DesktopReportKind::CoordinatorStartList ? document.headings.back() : list.notes.front();
+        document.sheet_heading = fmt::format("{} · {}", list.heading, revision);
+    }
     if (programs.front()->is_overruled)
         document.mark = "Не подтверждён координатором";
     return document;

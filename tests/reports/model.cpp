@@ -133,8 +133,10 @@ TEST_F(Reports, ListPairsThatMakeNoStart)
 
 TEST_F(Reports, ListTheStartsInTheTimeOfTheCompetition)
 {
+    auto const start_list = document(of(StartList, "Шаг"));
+    EXPECT_EQ(start_list.sheet_heading, "12.09.2026 · Шаг · Стартовый порядок из пакета, редакция 1.");
     // A pair that rides for two classes starts once; the first start is on the evening before.
-    EXPECT_EQ(print(document(of(StartList, "Шаг")).sections.at(0)), R"(
+    EXPECT_EQ(print(start_list.sections.at(0)), R"(
 12.09.2026 · Шаг
 Стартовый порядок из пакета, редакция 1.
 Время соревнования: Europe/Moscow.
@@ -157,6 +159,7 @@ TEST_F(Reports, ListTheStartsThatACoordinatorConfirmed)
     confirm(4, 'a');
     auto const first = prepare(of(CoordinatorStartList, "Шаг")).value();
     EXPECT_EQ(first.model.headings.back(), "Подтверждено координатором, редакция 4.");
+    EXPECT_EQ(first.model.sheet_heading, "12.09.2026 · Шаг · Подтверждено координатором, редакция 4.");
     EXPECT_EQ(first.model.sections[0].rows[0].cells[2], "09:00:00");
     EXPECT_TRUE(check_desktop_report_token(workspace.competition, of(CoordinatorStartList, "Шаг"), first.token));
 

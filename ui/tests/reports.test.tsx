@@ -87,9 +87,9 @@ test('a report shows its tables, and from what each line was made', () => {
         'ID программыdressage',
     ]);
 
-    rerender(<ReportDocumentView model={makeReport({ mark })} />);
+    rerender(<ReportDocumentView model={makeReport({ mark, sheetHeading: 'Шаг · Редакция 2' })} />);
     const marksOfSheets = [...container.querySelectorAll('thead')].map((head) => rowsOf(head)[0]);
-    expect(marksOfSheets).toEqual(Array(3).fill(`ПРЕДВАРИТЕЛЬНЫЙ · ${mark}`));
+    expect(marksOfSheets).toEqual(Array(3).fill(`ПРЕДВАРИТЕЛЬНЫЙ · ${mark} · Шаг · Редакция 2`));
 
     rerender(<ReportDocumentView model={makeReport({ preliminary: false, warnings: [], sections: [] })} />);
     expect(report.textContent).toBe('Технические результатыКубок ЗаречьяИсточники и редакции');

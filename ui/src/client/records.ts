@@ -481,6 +481,7 @@ export type ReportDocument = {
     warnings: string[];
     preliminary: boolean;
     mark?: string;
+    sheetHeading?: string;
     sections: ReportSection[];
 };
 

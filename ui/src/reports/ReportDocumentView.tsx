@@ -4,8 +4,9 @@ import './document.css';
 
 // A document of the competition office, as it is looked at before it is saved and, printed, as its PDF file.
 export const ReportDocumentView = memo(function ReportDocumentView({ model }: { model: ReportDocument }) {
-    const { kind, title, headings, warnings, sections } = model;
+    const { kind, title, headings, warnings, sections, sheetHeading } = model;
     const marks = marksOf(model);
+    const repeated = sheetHeading ? [...marks, sheetHeading] : marks;
     const titleId = useId();
     return (
         <article className="desktop-report-document" aria-labelledby={titleId} data-kind={kind} data-printable>
@@ -31,9 +32,9 @@ export const ReportDocumentView = memo(function ReportDocumentView({ model }: { 
                 </div>
             )}
             {sections.map((section, i) => (
-                <SectionTable key={i} section={section} marks={marks} />
+                <SectionTable key={i} section={section} marks={repeated} />
             ))}
-            <Provenance sections={sections} marks={marks} />
+            <Provenance sections={sections} marks={repeated} />
         </article>
     );
 });
