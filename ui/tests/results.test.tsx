@@ -734,6 +734,17 @@ test('the main computer of a reserve says above the riders that another order ma
     await screen.findByText(/^Возможно, уже действует другой порядок. Этот компьютер координировал старты/);
 });
 
+test('a former coordinator says above the riders that it has not taken the orders of the next one', async () => {
+    const office = { inForce: null, overrulesSaved: false, hasCoordinated: true };
+    const { commands } = startResults({ ...dressage, office });
+    commands.get_desktop_draw_lan_coordinator = () => ({ address: '10.0.0.2', code: 'code' });
+    commands.poll_desktop_draw_lan_confirmed = () => {
+        throw { code: 'draw_lan_conflict', replaceOrders: true };
+    };
+    render(<Editor id="dressage" role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }} />);
+    await screen.findByText('На этом компьютере порядки прежнего координатора, а не 10.0.0.2.');
+});
+
 test('places are shown as the program gives them, and a competition that is handed over is only read', async () => {
     const current: SavedResult = {
         revision: 2,

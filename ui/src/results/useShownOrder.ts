@@ -16,7 +16,7 @@ export function useShownOrder(programId: string, results: Loaded<ResultsView>, v
     const confirmed = useOffice().confirmed.get(programId);
     // Whether the order that the program knows may have been replaced elsewhere.
     const { inForce } = useOrderState(value, false, !loading);
-    const doubt = value?.office?.inForce && inForce?.isUrgent ? inForce.text : undefined;
+    const doubt = value?.office && inForce?.isUrgent ? inForce.text : undefined;
     const known = useRef(confirmed);
     useEffect(() => {
         if (visible && known.current !== confirmed) reload();
