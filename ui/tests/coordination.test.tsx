@@ -707,6 +707,19 @@ test('whoever moves starts by hand learns at once that another order was confirm
     expect(screen.queryByText(/^Тем временем/)).toBeNull();
 });
 
+test('whoever types the next address while the first one is asked is not led away', async () => {
+    const answers: ((order: null) => void)[] = [];
+    startProgram({ poll_desktop_draw_lan_confirmed: () => new Promise((resolve) => answers.push(resolve)) });
+    await openPanel();
+    await connect('10.0.0.1');
+    const address = screen.getByLabelText<HTMLInputElement>('IPv4-адрес координатора стартов');
+    await user.click(address);
+    while (screen.queryByText('Связь с координатором установлена.') === null)
+        await act(async () => answers.splice(0).forEach((answer) => answer(null)));
+    await screen.findByText(/^Координатор ещё не подтвердил порядок этой программы./);
+    expect(document.activeElement).toBe(address);
+});
+
 test('a comma in an address is a point, and a wrong address costs no code', async () => {
     const program = startProgram({
         poll_desktop_draw_lan_confirmed: () => refuse('draw_input_invalid', 'Укажите локальный IPv4-адрес.'),

@@ -32,16 +32,17 @@ export function ConnectionForm({ orderId }: Props) {
     const consequenceId = useId();
     const form = useRef<HTMLFormElement>(null);
     const question = useRef<HTMLDivElement>(null);
-    const isAwaited = useRef(false); // the answer, by somebody who does nothing else meanwhile
+    // Where the focus of somebody is who awaits the answer, and does nothing else meanwhile.
+    const awaitedAt = useRef<Element | null>(null);
     useEffect(() => {
-        if (busy || isElsewhere(form.current!)) isAwaited.current = false;
-        if (!isAwaited.current || status === 'connecting') return;
+        if (busy || hasGoneOn(form.current!, awaitedAt.current)) awaitedAt.current = null;
+        if (!awaitedAt.current || status === 'connecting') return;
         if (status === 'online' && orderId) {
             const order = document.querySelector<HTMLElement>(`[id='${orderId}'][aria-busy='false']`);
             if (!order) return; // it is being read
             leadTo(order);
         } else intoView(question.current);
-        isAwaited.current = false;
+        awaitedAt.current = null;
     });
     // The code stays good when the coordinator only moves to another address.
     const knownCode = status === 'refused' ? '' : (connection?.code ?? '');
@@ -54,7 +55,7 @@ export function ConnectionForm({ orderId }: Props) {
             ref={form}
             onSubmit={(event) => {
                 event.preventDefault();
-                isAwaited.current = true;
+                awaitedAt.current = document.activeElement;
                 connect(coordinator);
                 setTypedAddress(null);
                 setTypedCode('');
@@ -85,7 +86,7 @@ export function ConnectionForm({ orderId }: Props) {
                             aria-describedby={consequenceId}
                             disabled={busy}
                             onClick={() => {
-                                isAwaited.current = true;
+                                awaitedAt.current = document.activeElement;
                                 replaceOrders();
                             }}
                         >
@@ -99,6 +100,7 @@ export function ConnectionForm({ orderId }: Props) {
                 labels={{ address: 'IPv4-адрес координатора стартов', code: 'Код допуска координатора' }}
                 typed={typed}
                 onType={({ address, code }) => {
+                    awaitedAt.current = null;
                     setTypedAddress(address);
                     setTypedCode(code);
                 }}
@@ -132,8 +134,8 @@ export function ConnectionForm({ orderId }: Props) {
     );
 }
 
-// Whether a person types or reads something else by now.
-function isElsewhere(form: HTMLElement) {
+// Whether a person types or reads something else by now, be it the next address in the same form.
+function hasGoneOn(form: HTMLElement, from: Element | null) {
     const focused = document.activeElement!;
-    return !form.contains(focused) && !focused.contains(form);
+    return focused !== from && !focused.contains(form);
 }
