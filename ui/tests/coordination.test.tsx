@@ -421,7 +421,13 @@ test('a coordinator with a reserve says after a restart that it rests, and leads
         await waitFor(() => expect(document.activeElement).toBe(address));
         await user.keyboard('10.0.0.3{Enter}');
         await waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText(next)));
-        expect(document.activeElement!.closest('details')!.open).toBe(true);
+        const around = document.activeElement!.closest('details')!;
+        expect(around.open).toBe(true);
+
+        await user.click(around.querySelector('summary')!);
+        expect(around.open).toBe(false);
+        await press('Перейти к запуску координатора');
+        await waitFor(() => expect(around.open).toBe(true));
         unmount();
     }
 });

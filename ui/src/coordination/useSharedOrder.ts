@@ -42,7 +42,7 @@ export function useSharedOrder(
         );
     }
     const leadToCoordinator = () => focusLater(() => findFirstField(coordinatorId));
-    const focusInput = (id: string) => focusLater(() => document.getElementById(id)?.querySelector('input'));
+    const focusInput = (id: string) => focusLater(() => unfold(document.getElementById(id)?.querySelector('input')));
 
     const proposal = useProposal(programId, coordination, {
         async onSaved() {
@@ -74,7 +74,7 @@ export function useSharedOrder(
         setPanelOpen(true);
         if (step === 'checkReserve') {
             setReserveOpen(true);
-            focusLater(() => document.getElementById(reserveHelpId));
+            focusLater(() => unfold(document.getElementById(reserveHelpId)));
         } else focusInput(step === 'coordinate' ? coordinatorId : panelId);
     }
 
@@ -98,6 +98,13 @@ export function useSharedOrder(
         proposalId,
         reviewId,
     };
+}
+
+// Whoever is led to a place has perhaps folded what is around it.
+function unfold(place: Element | null | undefined) {
+    for (let details = place?.closest('details'); details; details = details.parentElement!.closest('details'))
+        details.open = true;
+    return place;
 }
 
 // What is said of an order or of a coordinator goes when another one takes its place.
