@@ -90,7 +90,10 @@ Result<DesktopProgramDraw> load_program_draw(OpenCompetition& competition, std::
 {
     auto known = TRY(read_known_orders(competition, program_id));
     auto own = known.own;
-    own.office = TRY(describe_office_draw(competition, choose_order(std::move(known))));
+    auto const order = choose_order(std::move(known));
+    own.office = TRY(describe_office_draw(competition, order));
+    if (order.confirmed_as)
+        own.office->in_force->is_own = TRY(has_confirmed_order(TRY(competition.find_program(program_id, ErrorCode::draw_program_invalid)), *order.confirmed_as));
     return own;
 }
 

@@ -69,6 +69,7 @@ static constexpr json::Field confirmed_fields[] {
     json::field<&DesktopConfirmedDraw::revision>("revision"),
     json::field<&DesktopConfirmedDraw::list>("list"),
     json::field<&DesktopConfirmedDraw::settings>("settings"),
+    json::field<&DesktopConfirmedDraw::is_own>("isOwn").or_default().left_out(),
 };
 json::Table const DesktopConfirmedDraw::fields { "DesktopConfirmedDraw", json::closed, confirmed_fields };
 

@@ -110,6 +110,7 @@ struct DesktopConfirmedDraw {
     std::uint32_t revision { 0 }; // of the coordinator
     DesktopDrawList list;
     DesktopDrawProposal settings; // of the list
+    bool is_own { false }; // this computer has confirmed it, as the revision of that number which is saved here
 
     bool operator==(DesktopConfirmedDraw const&) const = default;
     static json::Table const fields;

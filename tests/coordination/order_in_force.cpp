@@ -53,6 +53,8 @@ TEST(OrderInForce, IsAConfirmedOneOnlyWhereThatBindsThisComputer)
     EXPECT_EQ(describe(here), "confirmed 2");
     here.draw(here.morning, 'b');
     EXPECT_EQ(describe(here), "confirmed 2 over another");
+    auto const is_own = [&] { return load_program_draw(here.competition, here.morning).value().office->in_force->is_own; };
+    EXPECT_TRUE(is_own());
 
     EXPECT_TRUE(store_confirmed_snapshot(here.competition, own)) << "as it has heard from itself";
     here.stop();
@@ -63,6 +65,7 @@ TEST(OrderInForce, IsAConfirmedOneOnlyWhereThatBindsThisComputer)
     auto const received = elsewhere.confirm(elsewhere.draw(elsewhere.morning, 'c'));
     EXPECT_TRUE(store_confirmed_snapshot(here.competition, received, OtherLines::Replace));
     EXPECT_EQ(describe(here), "confirmed 2 over another");
+    EXPECT_FALSE(is_own());
 }
 
 TEST(OrderInForce, OverrulesAnOrderThatCameWithTheRoster)

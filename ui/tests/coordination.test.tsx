@@ -555,13 +555,17 @@ test('confirmed lists are received while the competition is open, and shown wher
 
 test('what a colleague confirms takes the place of the order on the coordinator, and of all that was said of it', async () => {
     let revision = 0;
+    let confirmed = order;
     const program = startProgram({
         get_desktop_draw_lan_status: () => ({ address: '10.0.0.1:47652', code, mode: 'normal' }),
         poll_desktop_draw_lan_confirmed: ({ programId }) =>
-            programId === 'jumping' && revision > 0 ? { programId, revision, ...order } : null,
+            programId === 'jumping' && revision > 0 ? { programId, revision, ...confirmed } : null,
         preview_desktop_draw_lan: ({ revision }) => ({ kind: 'saved', revision }),
     });
-    const saveOrder = () => program.saveDraw('jumping', { expectedRevision: revision++ });
+    const saveOrder = (ids?: string[]) => {
+        const { current } = program.saveDraw('jumping', { expectedRevision: revision++, order: ids ?? null });
+        confirmed = { ...order, list: current! };
+    };
     renderPage();
     await press('Старты — Маршрут 110 см');
     await press('Предпросмотр жеребьёвки');
@@ -577,15 +581,27 @@ test('what a colleague confirms takes the place of the order on the coordinator,
     expect(screen.queryByText(/^Стартовый лист сохранён/)).toBeNull();
     revision = 1;
 
+    // Whoever only sends the order that the next one follows goes on with that.
     await press('Предпросмотр жеребьёвки');
     await screen.findByRole('region', { name: 'Предпросмотр' });
     saveOrder();
+    await screen.findByText(/^Редакция 2 · Жер/, {}, { timeout: 9000 });
+    screen.getByRole('region', { name: 'Предпросмотр' });
+    await type('Причина новой редакции', 'Снялась пара');
+    await user.click(screen.getByLabelText(/^Подтверждаю замену/));
+    await press('Сохранить редакцию');
+    await screen.findByText('Стартовый лист сохранён. Редакция 3.');
+    revision = 3;
+
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    saveOrder([]);
     await screen.findByText(
-        'Тем временем появилась редакция 2. Подготовьте предпросмотр ещё раз.',
+        'Тем временем появилась редакция 4. Подготовьте предпросмотр ещё раз.',
         {},
         { timeout: 9000 },
     );
-    screen.getByText(/^Редакция 2 · /);
+    screen.getByText(/^Редакция 4 · /);
     expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
     expect(screen.queryByText(/^Стартовый лист сохранён/)).toBeNull();
     expect(screen.queryByText(/^Координатор сохранил/)).toBeNull();
@@ -636,6 +652,81 @@ test('on a station the next order begins at the confirmed one, and a preview giv
     await screen.findByText('Редакция 7 · Координатор', {}, { timeout: 9000 });
     expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
     screen.getByText(notice.replace('5', '6'));
+
+    // Another coordinator may give its order the same number, and a colleague may go back to the one that is saved here.
+    for (const [revision, ...ids] of [
+        [7, 'p1', 'p2'],
+        [8, 'p2', 'p1'],
+    ] as const) {
+        await press('Предпросмотр жеребьёвки');
+        await screen.findByRole('region', { name: 'Предпросмотр' });
+        confirm(revision, ...ids);
+        await screen.findByText(notice.replace('5', `${revision}`), {}, { timeout: 9000 });
+        expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
+    }
+});
+
+test('whoever sends the saved order keeps the preview of the next one, and reads of it until another one holds', async () => {
+    const confirm = (revision: number, ...ids: string[]) => {
+        const items = ids.map((performanceId, i) => ({ ...list.items[0]!, performanceId, position: i + 1 }));
+        program.commands.poll_desktop_draw_lan_confirmed = ({ programId }) =>
+            programId === 'dressage' ? { programId, revision, ...order, list: { ...list, items } } : null;
+    };
+    const program = startProgram({
+        get_desktop_draw_lan_coordinator: () => ({ address: '10.0.0.1', code }),
+        preview_desktop_draw_lan: () => {
+            confirm(5, 'p2', 'p1');
+            return { kind: 'saved', revision: 5 };
+        },
+    });
+    program.saveDraw('dressage', { order: ['p2', 'p1'] });
+    confirm(4, 'p1', 'p2');
+    renderPage();
+    await press('Старты — Средний приз');
+    await screen.findByText('Редакция 4 · Координатор');
+    await type('Длительность одного выступления, с', '420');
+    await press('Предпросмотр жеребьёвки');
+    await screen.findByRole('region', { name: 'Предпросмотр' });
+    await press('Предложить координатору');
+    const notice = await screen.findByText('Координатор сохранил стартовый лист. Редакция 5.');
+    await screen.findByText('Редакция 5 · Координатор', {}, { timeout: 9000 });
+    screen.getByRole('region', { name: 'Предпросмотр' });
+    expect(notice.isConnected).toBe(true);
+
+    confirm(6);
+    await screen.findByText('Редакция 6 · Координатор', {}, { timeout: 9000 });
+    expect(screen.queryByRole('region', { name: 'Предпросмотр' })).toBeNull();
+    expect(notice.isConnected).toBe(false);
+});
+
+test('a preview outlasts the stop of the coordinator and its start with a reserve', async () => {
+    const earlier = { revision: 1, list: { ...list, items: [] }, settings: firstDraw, isOwn: true };
+    let running: DrawLanEndpoint | null = { address: '10.0.0.1:47652', code, mode: 'normal' };
+    const program = startProgram({
+        get_desktop_draw_lan_status: () => running,
+        stop_desktop_draw_lan: () => (running = null),
+        list_desktop_draw_lan_confirmed: () => (running ? [{ programId: 'jumping', ...earlier }] : []),
+        poll_desktop_draw_lan_confirmed: ({ programId }) =>
+            running && programId === 'jumping' ? { programId, ...earlier } : null,
+        get_desktop_draw: () => ({
+            ...saved,
+            office: { inForce: running && earlier, overrulesSaved: running !== null, hasCoordinated: true },
+        }),
+    });
+    program.saveDraw('jumping');
+    const saved = program.saveDraw('jumping', { expectedRevision: 1 });
+    renderPage();
+    await press('Старты — Маршрут 110 см');
+    await screen.findByText(/^Остальные компьютеры этот порядок ещё не получили. Подтверждён прежний/);
+    await press('Предпросмотр жеребьёвки');
+    await type('Причина новой редакции', 'Снялась пара');
+    await press('Остановить координатор');
+    await screen.findByText(/^Другие компьютеры получают порядок отсюда, только пока/);
+    expect(screen.getByLabelText<HTMLTextAreaElement>('Причина новой редакции').value).toBe('Снялась пара');
+
+    running = { address: '10.0.0.1:47652', code, mode: 'protected' };
+    await screen.findByText(/Действует подтверждённый.$/, {}, { timeout: 9000 });
+    expect(screen.getByLabelText<HTMLTextAreaElement>('Причина новой редакции').value).toBe('Снялась пара');
 });
 
 test('a saved order takes the place of the one that is compared, and a refusal stands beside its button', async () => {

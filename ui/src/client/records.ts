@@ -204,6 +204,7 @@ export type ConfirmedDraw = {
     revision: number;
     list: DrawList;
     settings: DrawProposal;
+    isOwn?: boolean;
 };
 
 export type CopyDates = {

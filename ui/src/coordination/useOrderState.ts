@@ -5,6 +5,7 @@ import { describeOrder, type OrderState } from './orderState';
 
 // What the shown start order means for the people here. That comes and goes with the order: while the program is asked for it anew,
 // nothing new is said of the one before. `shown` is the program's answer, and `isRead` is false while the next one is under way.
+// `isHost` tells whether this computer coordinated without a reserve when the answer was given.
 export function useOrderState<T extends { office?: OfficeDraw }>(
     shown: T | undefined,
     hasSaved: boolean,
@@ -12,8 +13,12 @@ export function useOrderState<T extends { office?: OfficeDraw }>(
 ) {
     const office = useOffice();
     const isOutdated = !isRead || office.isBehind;
-    const said = useRef<{ shown?: T; state: OrderState }>(undefined);
+    const said = useRef<{ shown?: T; state: OrderState; isHost: boolean }>(undefined);
     if (!said.current || !isOutdated || said.current.shown !== shown)
-        said.current = { shown, state: describeOrder(shown?.office, hasSaved, office) };
-    return { ...said.current.state, isOutdated };
+        said.current = {
+            shown,
+            state: describeOrder(shown?.office, hasSaved, office),
+            isHost: office.own?.mode === 'normal',
+        };
+    return { ...said.current.state, isHost: said.current.isHost, isOutdated };
 }

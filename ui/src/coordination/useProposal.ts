@@ -44,6 +44,8 @@ export function useProposal(
     const [reason, setReason] = useState('');
     const [agreed, setAgreed] = useState(false);
     const [sentReason, setSentReason] = useState<string | null>(null);
+    // What the coordinator has last saved from here, and what was said of it.
+    const [saved, setSaved] = useState<{ revision: number; notice: string } | null>(null);
     const [renewed, setRenewed] = useState(nowhere); // the coordinator may have moved, or begun anew, since it was asked
 
     const newAddressId = `lan-new-address-${programId}`;
@@ -76,8 +78,10 @@ export function useProposal(
     async function finish(revision: number) {
         if (review) end();
         setChosen(null);
+        const notice = `Координатор сохранил стартовый лист. Редакция ${revision}.`;
+        setSaved({ revision, notice });
         await onSaved();
-        return `Координатор сохранил стартовый лист. Редакция ${revision}.`;
+        return notice;
     }
 
     const askToRelease = ({ lists: { leaseId } }: Review) =>
@@ -163,6 +167,9 @@ export function useProposal(
         agreed,
         setAgreed,
         sentReason, // of the confirmation whose answer is awaited, or was lost
+        saved,
+        // Whether the coordinator's revision is what was sent from here, as far as that is known.
+        mayBeSent: (revision: number) => sentReason !== null || saved?.revision === revision,
         renewed,
         setRenewed,
         newAddressId, // of its input

@@ -5,7 +5,7 @@ import { useOffice } from './Office';
 import type { Step } from './orderState';
 import { useCoordination, type Coordination } from './useCoordination';
 import { useOrderState } from './useOrderState';
-import { useProposal } from './useProposal';
+import { useProposal, type Proposal } from './useProposal';
 
 export type SharedOrder = ReturnType<typeof useSharedOrder>;
 
@@ -22,7 +22,6 @@ export function useSharedOrder(
     const { own, connection, stopped, ownAddress, askNow } = useOffice();
     const state = useOrderState(draw, newest > 0, isRead);
     const coordination = useCoordination();
-    const outcome = useOutcome(coordination, newest, own?.address ?? connection?.address);
     const [panelOpen, setPanelOpen] = useState(false);
     const [reserveOpen, setReserveOpen] = useState(false);
     const panelId = useId();
@@ -51,6 +50,8 @@ export function useSharedOrder(
         },
         onEnd: () => focusLater(() => findFirstField(proposalId) ?? findFirstField(coordinatorId)),
     });
+    const inForce = draw.office?.inForce?.revision;
+    const outcome = useOutcome(coordination, proposal, newest, inForce, own?.address ?? connection?.address);
 
     // Leads to the start of a coordinator with a reserve. It begins with the address of this computer.
     function showReserveStart() {
@@ -108,12 +109,24 @@ function unfold(place: Element | null | undefined) {
 }
 
 // What is said of an order or of a coordinator goes when another one takes its place.
-function useOutcome({ action, place }: Coordination, newest: number, decidedAt?: string) {
+function useOutcome(
+    { action, place }: Coordination,
+    { saved }: Proposal,
+    newest: number,
+    inForce?: number, // the coordinator's revision
+    decidedAt?: string,
+) {
     const { notice, problem } = action;
-    const [said, setSaid] = useState({ notice, problem, newest, decidedAt, isOutdated: false });
+    const now = { notice, problem, newest, inForce, decidedAt, isOutdated: false };
+    const [said, setSaid] = useState(now);
+    // The order that was sent from here holds a moment after that is said.
+    const isReplaced = saved?.notice === notice && ![said.inForce, saved.revision].includes(inForce);
     if (said.notice !== notice || said.problem !== problem) {
-        setSaid({ notice, problem, newest, decidedAt, isOutdated: false });
-    } else if (!said.isOutdated && (said.newest !== newest || (decidedAt && said.decidedAt !== decidedAt))) {
+        setSaid(now);
+    } else if (
+        !said.isOutdated &&
+        (said.newest !== newest || isReplaced || (decidedAt && said.decidedAt !== decidedAt))
+    ) {
         setSaid({ ...said, isOutdated: true });
     }
     return { place, action: said.isOutdated ? { ...action, notice: null, problem: null } : action };

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react';
 import { Busy, useBusy } from '../client/busy';
-import type { ProgramDraw } from '../client/records';
+import type { ConfirmedDraw, ProgramDraw } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { useLoad, type Loaded } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
@@ -53,13 +53,16 @@ const LoadProblem = ({ draw: { failure, reload } }: { draw: Loaded<ProgramDraw> 
         </div>
     );
 
+// Two coordinators may give their orders the same number.
+const identify = (order: ConfirmedDraw | null) => order && JSON.stringify([order.revision, order.list.items]);
+
 interface Props extends EditorProps {
     draw: Loaded<ProgramDraw>;
     saved: ProgramDraw;
 }
 
 function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
-    const { role, own } = useOffice();
+    const { role } = useOffice();
     const isSaving = useBusy();
     const [preparing, setPreparing] = useState(false);
     const busy = isSaving || preparing;
@@ -77,19 +80,19 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     // what is saved there is never older.
     const { inForce = null, overrulesSaved = false } = saved.office ?? {};
     const isSaved = saved.current !== null && !overrulesSaved;
-    const isHost = own?.mode === 'normal';
+    const { isHost } = shared.state;
 
     // The last revision that was saved on this page, and the confirmed one that was known then.
-    const [savedHere, setSavedHere] = useState({ revision: 0, confirmed: 0 });
+    const [savedHere, setSavedHere] = useState({ revision: 0, confirmed: identify(null) });
     const [isSavedNoted, setSavedNoted] = useState(false); // until the next change, here or elsewhere
-    const isOwnLatest = savedHere.revision === saved.revision && savedHere.confirmed === (inForce?.revision ?? 0);
+    const isOwnLatest = savedHere.revision === saved.revision && savedHere.confirmed === identify(inForce);
     if (isSavedNoted && !isOwnLatest) setSavedNoted(false); // for good, though that order may be the latest again
     const isJustSaved = isSavedNoted && isOwnLatest;
-    const isBelowConfirmed = savedHere.confirmed > 0; // which is shown first
+    const isBelowConfirmed = savedHere.confirmed !== null; // which is shown first
 
     function noteSaved(next: ProgramDraw) {
         draw.replace(next);
-        setSavedHere({ revision: next.revision, confirmed: next.office?.inForce?.revision ?? 0 });
+        setSavedHere({ revision: next.revision, confirmed: identify(next.office?.inForce ?? null) });
         setSavedNoted(true);
     }
 
@@ -175,6 +178,7 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
                     {...known}
                     saved={saved}
                     confirmed={isSaved || isHost || isOwnLatest ? null : inForce}
+                    isSentHere={isSaved && inForce !== null && shared.proposal.mayBeSent(inForce.revision)}
                     onBusyChange={setPreparing}
                     onChange={() => setSavedNoted(false)}
                     onBeforeSave={shared.proposal.letGo}

@@ -26,6 +26,7 @@ interface Props {
     saved: ProgramDraw;
     // The next order begins at this one in place of the saved one: what a colleague has confirmed would otherwise be undone unseen.
     confirmed: ConfirmedDraw | null;
+    isSentHere: boolean; // the coordinator has confirmed the saved order, which was sent from this page
     onBusyChange: (busy: boolean) => void; // while a preview is made
     onChange: () => void; // to the order that is prepared
     onBeforeSave: () => Promise<void>;
@@ -33,9 +34,17 @@ interface Props {
     onStale: () => void; // another order was saved in between
 }
 
+interface ManualChange {
+    begun: string[];
+    order: string[];
+    follows: string; // the order that was the latest then
+    since: number; // the revision that was saved then
+}
+
 // Prepares the next start order of a program, drawn or set by hand, shows it, and saves it as it was shown.
 export function NextOrder(props: Props) {
-    const { roster, program, rows, saved, confirmed, onBusyChange, onChange, onBeforeSave, onSaved, onStale } = props;
+    const { roster, program, rows, saved, confirmed, isSentHere, onBusyChange, onChange } = props;
+    const { onBeforeSave, onSaved, onStale } = props;
     const invoke = useWorkspaceInvoker();
     const programId = program.id;
     const { timezone } = roster.competition;
@@ -43,12 +52,12 @@ export function NextOrder(props: Props) {
     const saveAction = useWorkspaceAction();
     const busy = useBusy();
     const [typed, setTyped] = useState<Partial<OrderTexts>>({});
-    const [manual, setManual] = useState<{ begun: string[]; order: string[]; follows: string } | null>(null);
+    const [manual, setManual] = useState<ManualChange | null>(null);
     const manualOrder = manual && manual.order;
     const unsaved =
         manual?.order.some((id, i) => id !== manual.begun[i]) && 'Порядок стартов изменён вручную и не сохранён.';
     useUnsaved(unsaved ?? false);
-    const [preview, setPreview] = useState<(DrawPreview & { follows?: number; overtakenBy?: number }) | null>(null);
+    const [preview, setPreview] = useState<(DrawPreview & { follows: string; overtakenBy?: number }) | null>(null);
 
     const latest = useMemo<KnownOrder>(
         () => (confirmed ? { current: confirmed.list, settings: confirmed.settings } : saved),
@@ -60,14 +69,24 @@ export function NextOrder(props: Props) {
     const gapsFixed = manualOrder !== null && latest.settings !== null;
     const texts = { ...latestTexts, ...typed, ...(gapsFixed && textsOfGaps(latest.settings)) };
 
+    // The revision of the order that was confirmed since that one was saved here. An earlier one of this computer is no news, though it
+    // comes to hold again when a coordinator with a reserve starts here.
+    function findNews(since: number) {
+        const inForce = saved.office?.inForce;
+        return inForce && !(inForce.isOwn && inForce.revision <= since) ? inForce.revision : undefined;
+    }
+
     // Another computer may have replaced the order that the next one follows.
-    const isOutdated = preview !== null && preview.proposal.expectedRevision !== saved.revision;
+    const latestItems = useMemo(() => JSON.stringify(latest.current?.items ?? null), [latest]);
+    const isReplaced = preview !== null && preview.follows !== latestItems;
+    const isOutdated = isReplaced && preview.proposal.expectedRevision !== saved.revision;
     const overtakenBy = preview?.overtakenBy;
-    if (preview && confirmed && ![preview.follows, overtakenBy].includes(confirmed.revision))
-        setPreview({ ...preview, overtakenBy: confirmed.revision }); // for good, though the earlier order may hold again
+    const news = isReplaced && !isSentHere ? findNews(preview.proposal.expectedRevision) : undefined;
+    // For good, though the earlier order may hold again.
+    if (preview && news && news !== overtakenBy) setPreview({ ...preview, overtakenBy: news });
     const shownPreview = isOutdated || overtakenBy ? null : preview;
     useUnsaved(!unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.');
-    const undoes = manual !== null && manual.follows !== latestStarts.join();
+    const undoes = manual !== null && manual.follows !== latestStarts.join() && findNews(manual.since) !== undefined;
 
     // A preview is exactly what is saved, so it ends with the first change.
     function discardPreview() {
@@ -93,16 +112,24 @@ export function NextOrder(props: Props) {
             async () => {
                 const proposal = makeProposal(texts, saved, program, manualOrder);
                 const prepared = await invoke('preview_desktop_draw', { programId, proposal });
-                setPreview({ ...prepared, follows: confirmed?.revision });
+                setPreview({ ...prepared, follows: latestItems });
             },
         );
     }
 
-    function save({ proposal, token }: DrawPreview, reason: string | null, replaceConfirmed: boolean) {
+    // On the coordinator, the order that the previewed one follows gets a new number when it is sent to the others.
+    async function followSaved(preview: DrawPreview) {
+        const proposal = { ...preview.proposal, expectedRevision: saved.revision };
+        if (preview.proposal.expectedRevision === saved.revision) return preview;
+        return invoke('preview_desktop_draw', { programId, proposal });
+    }
+
+    function save(preview: DrawPreview, reason: string | null, replaceConfirmed: boolean) {
         void saveAction.run(
             { status: 'Сохраняем…', failure: explain('Не удалось сохранить стартовый лист.') },
             async () => {
                 await onBeforeSave();
+                const { proposal, token } = await followSaved(preview);
                 const order = { programId, proposal, token, reason, replaceConfirmed };
                 const next = await invoke('save_desktop_draw', order);
                 setPreview(null);
@@ -118,13 +145,13 @@ export function NextOrder(props: Props) {
     function changeManually(order: string[] | null) {
         if (!order && !mayDrop('Вернуться к жеребьёвке?')) return;
         discardPreview();
-        setManual(order && { begun: order, follows: latestStarts.join(), ...manual, order });
+        setManual(order && { begun: order, follows: latestStarts.join(), since: saved.revision, ...manual, order });
     }
 
     function beginAnew() {
         if (!mayDrop('Начать с нового порядка?')) return;
         discardPreview();
-        setManual({ begun: latestStarts, order: latestStarts, follows: latestStarts.join() });
+        setManual({ begun: latestStarts, order: latestStarts, follows: latestStarts.join(), since: saved.revision });
     }
 
     const prepareId = `draw-prepare-${programId}`;
