@@ -71,6 +71,8 @@ Result<> DesktopDrawSession::stop_background_sessions()
 // Everything is stopped, whatever fails; the first failure is the answer.
 Result<> DesktopDrawSession::stop_all()
 {
+    // Names all members: a further one does not compile before it stands here, and whatever runs has to be stopped below.
+    auto& [draw_coordinator, score_lan, jumping_lan, score_web, jumping_web, m_mutex, m_open] = *this;
     if (m_open)
         std::exchange(m_open->draw_clients, {}).close();
     std::array<Result<>, 5> const ends { draw_coordinator.stop(), score_lan.stop(), score_web.stop(), jumping_lan.stop(), jumping_web.stop() };
