@@ -23,7 +23,45 @@ constexpr std::array<std::string_view, 5> spellings(DesktopReportKind)
     return { "master_list", "start_list", "coordinator_start_list", "technical_results", "final_protocol" };
 }
 
-// Start lists are of one program, technical results of one of its classes; the other documents cover all programs.
+// What a kind of document is.
+struct ReportForm {
+    enum class Scope {
+        AllPrograms,
+        Program,
+        Class, // of one program
+    };
+    enum class Content {
+        Entries,
+        SavedStarts, // of this computer
+        ConfirmedStarts,
+        Results,
+    };
+
+    std::string_view title;
+    Scope covers;
+    Content holds;
+};
+
+constexpr ReportForm form_of(DesktopReportKind kind)
+{
+    using enum ReportForm::Scope;
+    using enum ReportForm::Content;
+    switch (kind) {
+    case DesktopReportKind::MasterList:
+        return { "Мастер-лист", AllPrograms, Entries };
+    case DesktopReportKind::StartList:
+        return { "Стартовый протокол", Program, SavedStarts };
+    case DesktopReportKind::CoordinatorStartList:
+        return { "Подтверждённый стартовый лист", Program, ConfirmedStarts };
+    case DesktopReportKind::TechnicalResults:
+        return { "Технические результаты", Class, Results };
+    case DesktopReportKind::FinalProtocol:
+        return { "Итоговый протокол", AllPrograms, Results };
+    }
+    __builtin_unreachable();
+}
+
+// Names the program and the class that the document covers, and no others.
 struct DesktopReportSelection {
     DesktopReportKind kind {};
     std::optional<std::string> program_id;

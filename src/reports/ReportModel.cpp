@@ -9,34 +9,14 @@
 #include "reports/ReportTexts.h"
 #include "reports/ResultSections.h"
 
-static std::string title_of(DesktopReportKind kind)
-{
-    switch (kind) {
-    case DesktopReportKind::MasterList:
-        return "Мастер-лист";
-    case DesktopReportKind::StartList:
-        return "Стартовый протокол";
-    case DesktopReportKind::CoordinatorStartList:
-        return "Подтверждённый стартовый лист";
-    case DesktopReportKind::TechnicalResults:
-        return "Технические результаты";
-    case DesktopReportKind::FinalProtocol:
-        return "Итоговый протокол";
-    }
-    __builtin_unreachable();
-}
-
-static bool is_start_list(DesktopReportKind kind)
-{
-    return kind == DesktopReportKind::StartList || kind == DesktopReportKind::CoordinatorStartList;
-}
+using Scope = ReportForm::Scope;
+using Content = ReportForm::Content;
 
 Result<std::vector<DesktopRosterProgram const*>> select_report_programs(DesktopRoster const& roster, DesktopReportSelection const& selection)
 {
     auto const& [kind, program_id, class_id] = selection;
-    bool const has_class = kind == DesktopReportKind::TechnicalResults;
-    bool const has_program = has_class || is_start_list(kind);
-    if (program_id.has_value() != has_program || class_id.has_value() != has_class)
+    auto const scope = form_of(kind).covers;
+    if (program_id.has_value() != (scope != Scope::AllPrograms) || class_id.has_value() != (scope == Scope::Class))
         return fail(ErrorCode::report_invalid_selection);
 
     std::vector<DesktopRosterProgram const*> programs;
@@ -77,9 +57,9 @@ static Result<DesktopReportSection> build_master_list(ReportProgramContext const
     return section;
 }
 
-static Result<std::string> describe_source(DesktopReportKind kind, DesktopProgramDraw const& draw)
+static Result<std::string> describe_source(Content content, DesktopProgramDraw const& draw)
 {
-    if (kind == DesktopReportKind::CoordinatorStartList)
+    if (content == Content::ConfirmedStarts)
         return "Источник — сохранённая копия стартов из локальной сети.";
     switch (draw.current->source) {
     case DesktopDrawSource::Generated:
@@ -122,7 +102,7 @@ static Result<DesktopReportRow> build_start(ReportProgramContext const& context,
 
 // Every performance stands in the list once, and the positions have no gap. While a pair that came after the draw has no
 // start, there is no list to print.
-static Result<DesktopReportSection> build_start_list(DesktopReportKind kind, DesktopRosterCompetition const& competition, ReportProgramContext const& context)
+static Result<DesktopReportSection> build_start_list(Content content, DesktopRosterCompetition const& competition, ReportProgramContext const& context)
 {
     auto const zone = TimeZone::find(competition.timezone);
     if (!context.draw.current || !zone)
@@ -132,7 +112,7 @@ static Result<DesktopReportSection> build_start_list(DesktopReportKind kind, Des
         .columns = { { "Поз.", {}, 7 }, { "№", {}, 8 }, { "Время старта", {}, 14 }, { "Спортсмен", {}, 26 }, { "Лошадь", {}, 20 }, { "Зачёты", {}, 23 }, { "Команда", {}, 19 } },
     };
     section.heading = TRY(format_program_caption(context.program));
-    section.notes.push_back(TRY(describe_source(kind, context.draw)));
+    section.notes.push_back(TRY(describe_source(content, context.draw)));
     section.notes.push_back(fmt::format("Время соревнования: {}.", competition.timezone));
     add_arena(section.notes, context.program);
 
@@ -153,11 +133,17 @@ static Result<DesktopReportSection> build_start_list(DesktopReportKind kind, Des
 static Result<std::vector<DesktopReportSection>> build_sections(DesktopRoster const& roster, DesktopReportSelection const& selection, ReportProgramInputs const& inputs)
 {
     auto const context = TRY(ReportProgramContext::create(roster, inputs));
-    if (selection.kind == DesktopReportKind::MasterList)
+    auto const content = form_of(selection.kind).holds;
+    switch (content) {
+    case Content::Entries:
         return std::vector { TRY(build_master_list(context)) };
-    if (is_start_list(selection.kind))
-        return std::vector { TRY(build_start_list(selection.kind, roster.competition, context)) };
-    return build_result_sections(context, selection.class_id);
+    case Content::SavedStarts:
+    case Content::ConfirmedStarts:
+        return std::vector { TRY(build_start_list(content, roster.competition, context)) };
+    case Content::Results:
+        return build_result_sections(context, selection.class_id);
+    }
+    __builtin_unreachable();
 }
 
 static Result<std::string> format_competition_dates(DesktopRosterCompetition const& competition)
@@ -177,9 +163,10 @@ Result<DesktopReportDocument> build_report_model(DesktopRoster const& roster, De
         return std::tie(program.day, program.order_in_day, program.id);
     });
 
+    auto const form = form_of(selection.kind);
     DesktopReportDocument document {
         .kind = selection.kind,
-        .title = title_of(selection.kind),
+        .title = std::string(form.title),
         .warnings = { "Предварительная форма. Для официальной выдачи нужны подтверждённые даты рождения, статус и реквизиты соревнования, подписи ответственных лиц." },
     };
     for (auto const* program : programs)
@@ -189,14 +176,14 @@ Result<DesktopReportDocument> build_report_model(DesktopRoster const& roster, De
 
     auto const dates = TRY(format_competition_dates(roster.competition));
     document.headings = { roster.competition.name, dates, "Закрытый документ секретариата" };
-    if (selection.kind == DesktopReportKind::CoordinatorStartList)
+    if (form.holds == Content::ConfirmedStarts)
         document.headings.push_back(fmt::format("Подтверждено координатором, редакция {}.", programs.front()->draw.revision));
-    if (is_start_list(selection.kind)) {
+    if (form.covers == Scope::Program && (form.holds == Content::SavedStarts || form.holds == Content::ConfirmedStarts)) {
         auto const& list = document.sections.front();
-        auto const& revision = selection.kind == DesktopReportKind::CoordinatorStartList ? document.headings.back() : list.notes.front();
+        auto const& revision = form.holds == Content::ConfirmedStarts ? document.headings.back() : list.notes.front();
         document.sheet_heading = fmt::format("{} · {}", list.heading, revision);
     }
-    if (programs.front()->is_overruled)
+    if (std::ranges::any_of(programs, &ReportProgramInputs::is_overruled))
         document.mark = "Не подтверждён координатором";
     return document;
 }

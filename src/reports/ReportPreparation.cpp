@@ -13,10 +13,7 @@
 
 static constexpr std::string_view version_tag = "trevalon.desktop-report.v1";
 
-static bool shows_results(DesktopReportKind kind)
-{
-    return kind == DesktopReportKind::TechnicalResults || kind == DesktopReportKind::FinalProtocol;
-}
+using Content = ReportForm::Content;
 
 static Result<> ensure_results_settled(OpenCompetition& competition, std::vector<ReportProgramInputs> const& programs)
 {
@@ -29,25 +26,31 @@ static Result<> ensure_results_settled(OpenCompetition& competition, std::vector
     return {};
 }
 
-static Result<ReportProgramInputs> gather_inputs(OpenCompetition& competition, DesktopReportKind kind, DesktopRosterProgram const& program)
+static Result<ReportProgramInputs> gather_inputs(OpenCompetition& competition, Content content, DesktopRosterProgram const& program)
 {
     ReportProgramInputs inputs { .program = &program };
     auto order = read_order_in_force(competition, program.id);
-    if (!order && kind == DesktopReportKind::MasterList && order.error() == ErrorCode::draw_input_invalid)
+    if (!order && content == Content::Entries && order.error() == ErrorCode::draw_input_invalid)
         return inputs; // it needs no starts
     if (!order)
         return fail(order.error());
-    if (kind == DesktopReportKind::StartList) {
+    switch (content) {
+    case Content::Entries:
+        break;
+    case Content::SavedStarts:
         inputs.draw = TRY(load_roster_program(competition, program.id));
         inputs.is_overruled = order->overrules_saved;
         return inputs;
+    case Content::ConfirmedStarts:
+        if (!order->confirmed_as)
+            return fail(ErrorCode::report_unavailable);
+        break;
+    case Content::Results:
+        inputs.results = TRY(compute_results_overview(competition, program, order->draw));
+        break;
     }
-    if (kind == DesktopReportKind::CoordinatorStartList && !order->confirmed_as)
-        return fail(ErrorCode::report_unavailable);
     inputs.draw = std::move(order->draw);
     inputs.confirmed_as = std::move(order->confirmed_as);
-    if (shows_results(kind))
-        inputs.results = TRY(compute_results_overview(competition, program, inputs.draw));
     return inputs;
 }
 
@@ -63,11 +66,12 @@ static std::string compute_token(DesktopRoster const& roster, DesktopReportSelec
 
 Result<DesktopReportPreview> build_desktop_report_document(OpenCompetition& competition, DesktopReportSelection const& selection)
 {
+    auto const content = form_of(selection.kind).holds;
     auto const programs = TRY(select_report_programs(competition.roster, selection));
     auto const inputs = TRY(collect_all_or_first_failure(programs, [&](DesktopRosterProgram const* program) {
-        return gather_inputs(competition, selection.kind, *program);
+        return gather_inputs(competition, content, *program);
     }));
-    if (shows_results(selection.kind))
+    if (content == Content::Results)
         TRY(ensure_results_settled(competition, inputs));
     auto document = TRY(build_report_model(competition.roster, selection, inputs));
     auto token = compute_token(competition.roster, selection, inputs, document);
