@@ -20,7 +20,7 @@ Result<DesktopRosterProgram const*> check_draw_program(DesktopRoster const& rost
     auto const* program = roster.find_program(program_id);
     if (!program)
         return fail(ErrorCode::draw_program_invalid);
-    if (roster.abi_version != "1" || roster.core_version != core_version || program->discipline == Discipline::Eventing)
+    if (roster.abi_version != "1" || roster.core_version != core_version || !rules_of(program->discipline))
         return fail(ErrorCode::draw_unavailable);
     return program;
 }

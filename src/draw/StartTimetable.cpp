@@ -34,9 +34,10 @@ static std::optional<std::chrono::sys_seconds> find_first_start(DesktopRosterCom
 
 Result<std::optional<StartTimetable>> make_start_timetable(DesktopRosterCompetition const& competition, DesktopRosterProgram const& program, std::optional<DesktopDrawSchedule> const& schedule, std::size_t starts)
 {
-    if (program.discipline == Discipline::ShowJumping && !schedule)
+    auto const rules = rules_of(program.discipline);
+    if (rules == JudgingRules::ShowJumping && !schedule)
         return std::nullopt;
-    if (program.discipline != Discipline::Dressage || !schedule || !is_sound(*schedule, starts))
+    if (rules != JudgingRules::Dressage || !schedule || !is_sound(*schedule, starts))
         return fail(ErrorCode::draw_time_invalid);
     auto first_start = find_first_start(competition, program, schedule->start_time);
     if (!first_start)

@@ -145,7 +145,7 @@ static Result<std::uint64_t> receive_reply(OpenCompetition& competition, std::st
 }
 
 JournalExchange const mark_exchange {
-    .discipline = Discipline::Dressage,
+    .rules = JudgingRules::Dressage,
     .when_invalid = JournalOf<ScoreOperation>::kind.when_invalid,
     .when_too_large = JournalOf<ScoreOperation>::kind.when_too_large,
     .when_stale = ErrorCode::score_sync_stale,
@@ -167,7 +167,7 @@ JournalExchange const mark_exchange {
 };
 
 JournalExchange const protocol_exchange {
-    .discipline = Discipline::ShowJumping,
+    .rules = JudgingRules::ShowJumping,
     .when_invalid = JournalOf<JumpingOperation>::kind.when_invalid,
     .when_too_large = JournalOf<JumpingOperation>::kind.when_too_large,
     .when_stale = ErrorCode::jumping_sync_stale,

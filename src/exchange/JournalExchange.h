@@ -9,7 +9,7 @@
 // the two together would leave no room for what is entered there next, nothing is added, or nothing would get from there to the
 // others any more. There are two journals that travel, of marks and of protocols, and whatever carries one carries the other.
 struct JournalExchange {
-    Discipline discipline; // of the programs whose results the journal has
+    JudgingRules rules; // of the programs whose results the journal has
     ErrorCode when_invalid; // for what is no such journal, or of another competition
     ErrorCode when_too_large; // for a journal that doesn't travel any more, or wouldn't with what has come
     ErrorCode when_stale; // for a service that has another roster

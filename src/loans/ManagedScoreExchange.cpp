@@ -38,7 +38,8 @@ private:
 Result<std::string> Exchange::write() const
 {
     auto const hold = TRY(hold_working_copy(m_state, m_epoch));
-    if (std::ranges::count(hold.copy.slot->roster.roster.programs, m_journal.discipline, &DesktopRosterProgram::discipline) == 0)
+    auto const has_results_here = [&](DesktopRosterProgram const& program) { return rules_of(program.discipline) == m_journal.rules; };
+    if (std::ranges::none_of(hold.copy.slot->roster.roster.programs, has_results_here))
         return fail(m_journal.when_invalid);
     return work_in_copy(m_state, hold, m_journal.write_for_service);
 }

@@ -133,7 +133,7 @@ static Result<Figures> read_figures(ResultsOverview const& results, std::string_
     if (calculation == results.calculations.end())
         return fail(ErrorCode::storage_unavailable);
     auto const& profile = results.view.profile;
-    if (profile.discipline == Discipline::Dressage)
+    if (profile.rules == JudgingRules::Dressage)
         return dressage_figures(result, calculation->second, profile.assignments);
     return jumping_figures(result, calculation->second, profile.phase_count);
 }

@@ -22,7 +22,7 @@ static std::vector<DesktopReportColumn> describe_columns(std::optional<ResultsOv
     if (!results)
         return columns;
     auto const& profile = results->view.profile;
-    if (profile.discipline == Discipline::Dressage) {
+    if (profile.rules == JudgingRules::Dressage) {
         columns.push_back({ "Итог, %", {}, 9 });
         columns.push_back({ "Медиана, %", {}, 12 });
         columns.push_back({ "Ср. балл / макс.", {}, 10 });
@@ -66,7 +66,7 @@ static std::vector<std::string> describe_rules(std::optional<ResultsOverview> co
     std::vector<std::string> notes { fmt::format("Профиль: {}.", profile.label) };
     if (!profile.assignments.empty())
         notes.push_back(describe_judges(profile.assignments));
-    if (profile.discipline == Discipline::Dressage) {
+    if (profile.rules == JudgingRules::Dressage) {
         notes.push_back("Ошибки: схемы / технические. Штраф указан в процентных пунктах.");
         return notes;
     }

@@ -23,7 +23,7 @@ Result<DesktopJumpingSyncStatus> read_jumping_sync_status(OpenCompetition& compe
 {
     auto const transaction = TRY(Transaction::begin_reading(competition.database));
     auto const profile = TRY(resolve_program_results_profile(competition.roster, program_id));
-    if (profile.program.discipline != Discipline::ShowJumping)
+    if (rules_of(profile.program.discipline) != JudgingRules::ShowJumping)
         return fail(ErrorCode::results_unavailable);
     auto const results = TRY(read_latest_result_revisions(TRY(competition.find_program(program_id, ErrorCode::results_input_invalid))));
     auto const* setup = results.setup ? &*results.setup : nullptr;

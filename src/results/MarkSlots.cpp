@@ -21,7 +21,7 @@ Result<MarkSlots> MarkSlots::collect(DesktopRoster const& roster, std::set<Uuid>
 {
     MarkSlots slots;
     for (auto const& program : roster.programs) {
-        if (!program.judging || program.discipline != Discipline::Dressage)
+        if (!program.judging || rules_of(program.discipline) != JudgingRules::Dressage)
             continue;
         auto const judging_revision_id = Uuid::parse(program.judging->id).value();
         if (!judging_revision_ids.contains(judging_revision_id))

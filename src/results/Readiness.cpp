@@ -27,7 +27,8 @@ static Result<DesktopProgramReadiness> compute_program_readiness(OpenCompetition
 {
     DesktopProgramReadiness readiness { .program_id = program.id, .name = program.name };
     readiness.admitted_count = static_cast<std::uint32_t>(std::ranges::count(competition.roster.entries, program.id, &DesktopRosterEntry::program_id));
-    if (program.discipline != Discipline::Eventing)
+    auto const rules = rules_of(program.discipline);
+    if (rules)
         readiness.timing_ready = false;
 
     auto const order = read_order_in_force(competition, program.id);
@@ -39,9 +40,9 @@ static Result<DesktopProgramReadiness> compute_program_readiness(OpenCompetition
     auto const results = TRY(compute_results_overview(competition, program, draw));
     readiness.judging_ready = results.has_value();
     readiness.has_start_list = draw.current && !draw.current->items.empty() && draw.current->items.size() == draw.rows.size();
-    if (program.discipline == Discipline::Dressage)
+    if (rules == JudgingRules::Dressage)
         readiness.timing_ready = readiness.has_start_list && std::ranges::all_of(draw.current->items, &std::optional<std::string>::has_value, &DesktopDrawItem::starts_at);
-    else if (program.discipline == Discipline::ShowJumping)
+    else if (rules == JudgingRules::ShowJumping)
         readiness.timing_ready = results && results->view.jumping_setup;
     if (results)
         readiness.saved_result_count = static_cast<std::uint32_t>(std::ranges::count_if(results->view.rows, &std::optional<DesktopSavedResult>::has_value, &DesktopResultRow::current));

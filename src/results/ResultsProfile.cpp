@@ -35,7 +35,8 @@ static Result<jumping::Profile> jumping_rules(DesktopRosterJudging const& judgin
 Result<ProgramResultsProfile> resolve_program_results_profile(DesktopRoster const& roster, std::string_view program_id)
 {
     auto const* program = roster.find_program(program_id);
-    if (!program || !program->judging || program->discipline == Discipline::Eventing)
+    auto const rules = program ? rules_of(program->discipline) : std::nullopt;
+    if (!rules || !program->judging)
         return fail(unavailable);
     auto const& judging = *program->judging;
     if (roster.abi_version != "1" || roster.core_version != core_version || judging.core_version != core_version)
@@ -43,7 +44,7 @@ Result<ProgramResultsProfile> resolve_program_results_profile(DesktopRoster cons
     if (program->profile && (program->profile->profile_id != judging.profile_id || program->profile->profile_version != judging.profile_version))
         return fail(unavailable);
 
-    bool const is_dressage = program->discipline == Discipline::Dressage;
+    bool const is_dressage = rules == JudgingRules::Dressage;
     auto const deciding = std::ranges::find(judging.assignments, is_dressage ? JudgingPanel::C : JudgingPanel::Jury, &DesktopJudgeAssignment::position);
     if (deciding == judging.assignments.end())
         return fail(unavailable);

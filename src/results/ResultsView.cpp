@@ -15,7 +15,7 @@ static constexpr json::Field element_fields[] {
 json::Table const DesktopResultElement::fields { "DesktopResultElement", json::closed, element_fields };
 
 static constexpr json::Field profile_fields[] {
-    json::field<&DesktopResultProfile::discipline>("discipline"),
+    json::field<&DesktopResultProfile::rules>("discipline"),
     json::field<&DesktopResultProfile::label>("label"),
     json::field<&DesktopResultProfile::elements>("elements"),
     json::field<&DesktopResultProfile::phase_count>("phaseCount"),
@@ -53,7 +53,7 @@ json::Table const DesktopResultsView::fields { "DesktopResultsView", json::close
 static DesktopResultProfile describe(ProgramResultsProfile const& profile)
 {
     DesktopResultProfile view {
-        .discipline = profile.program.discipline,
+        .rules = rules_of(profile.program.discipline).value(),
         .assignments = profile.judging.assignments,
         .decision_assignment_id = profile.decision_assignment_id,
     };
@@ -90,12 +90,12 @@ static Result<std::vector<DesktopResultRow>> list_performances(DesktopProgramDra
     return rows;
 }
 
-static Result<RankingEntry> ranking_key_of_result(std::string const& entry_id, Discipline discipline, DesktopResultSummary const& summary)
+static Result<RankingEntry> ranking_key_of_result(std::string const& entry_id, RankingRequest::Discipline discipline, DesktopResultSummary const& summary)
 {
     RankingEntry entry { .entry_id = Uuid::parse(entry_id).value(), .status = summary.status };
     if (summary.status != ResultStatus::Finished)
         return entry;
-    bool const is_dressage = discipline == Discipline::Dressage;
+    bool const is_dressage = discipline == RankingRequest::Discipline::Dressage;
     auto const& score = is_dressage ? summary.final_percentage : summary.total_faults;
     if (!score)
         return fail(ErrorCode::storage_unavailable);
@@ -116,7 +116,7 @@ static Result<std::vector<DesktopResultPlace>> place_entries(DesktopRoster const
 
     std::vector<DesktopResultPlace> places;
     for (auto const& ranking : program.classes) {
-        RankingRequest request { .discipline = program.discipline == Discipline::Dressage ? RankingRequest::Discipline::Dressage : RankingRequest::Discipline::Jumping };
+        RankingRequest request { .discipline = rules_of(program.discipline) == JudgingRules::Dressage ? RankingRequest::Discipline::Dressage : RankingRequest::Discipline::Jumping };
         bool is_complete = true;
         for (auto const& entry : roster.entries) {
             if (entry.class_id != ranking.id)
@@ -125,7 +125,7 @@ static Result<std::vector<DesktopResultPlace>> place_entries(DesktopRoster const
             is_complete = summary != confirmed.end();
             if (!is_complete)
                 break;
-            request.entries.push_back(TRY(ranking_key_of_result(entry.id, program.discipline, *summary->second)));
+            request.entries.push_back(TRY(ranking_key_of_result(entry.id, request.discipline, *summary->second)));
         }
         if (!is_complete)
             continue;

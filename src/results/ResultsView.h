@@ -19,7 +19,7 @@ struct DesktopResultElement {
 };
 
 struct DesktopResultProfile {
-    Discipline discipline {};
+    JudgingRules rules {};
     std::string label;
     std::vector<DesktopResultElement> elements; // none in show jumping
     std::uint16_t phase_count { 0 }; // 0 in dressage

@@ -96,7 +96,7 @@ Result<DesktopScoreSyncState> build_score_sync_status(ScoreJournal const& journa
 
     MarksByKey saved_marks;
     for (auto const& program : competition.roster.programs) {
-        if (program.discipline == Discipline::Dressage && program.judging && judging_revision_ids.contains(Uuid::parse(program.judging->id).value()))
+        if (rules_of(program.discipline) == JudgingRules::Dressage && program.judging && judging_revision_ids.contains(Uuid::parse(program.judging->id).value()))
             saved_marks.merge(TRY(program_saved_marks(competition, program)));
     }
 

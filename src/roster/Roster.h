@@ -23,6 +23,28 @@ constexpr std::array<std::string_view, 3> spellings(Discipline)
     return { "dressage", "show_jumping", "eventing" };
 }
 
+// By which rules programs are started, judged and ranked.
+enum class JudgingRules : std::uint8_t {
+    Dressage,
+    ShowJumping,
+};
+
+constexpr std::array<std::string_view, 2> spellings(JudgingRules) { return { "dressage", "show_jumping" }; }
+
+// Nothing for a discipline whose programs have no start orders and no results here.
+constexpr std::optional<JudgingRules> rules_of(Discipline discipline)
+{
+    switch (discipline) {
+    case Discipline::Dressage:
+        return JudgingRules::Dressage;
+    case Discipline::ShowJumping:
+        return JudgingRules::ShowJumping;
+    case Discipline::Eventing:
+        return std::nullopt;
+    }
+    __builtin_unreachable();
+}
+
 // Where a judge of a program sits, or the ground jury as a whole.
 enum class JudgingPanel : std::uint8_t {
     C,

@@ -118,7 +118,7 @@ Result<> record_result_marks(OpenCompetition& competition, DesktopRosterProgram 
 
 Result<> ensure_score_journal_settled(ScoreReplica const& log, DesktopRosterProgram const& program, std::span<SavedInput const> saved)
 {
-    if (program.discipline != Discipline::Dressage)
+    if (rules_of(program.discipline) != JudgingRules::Dressage)
         return {};
     auto const judging_revision_id = TRY(judging_revision_of(program));
     auto const saved_marks = TRY(saved_marks_by_slot(program, saved));

@@ -540,7 +540,7 @@ export type ResultPlace = {
 };
 
 export type ResultProfile = {
-    discipline: 'dressage' | 'show_jumping' | 'eventing';
+    discipline: 'dressage' | 'show_jumping';
     label: string;
     elements: ResultElement[];
     phaseCount: number;
