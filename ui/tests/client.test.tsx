@@ -5,7 +5,7 @@ import { useBusy } from '../src/client/busy';
 import { readErrorMessage } from '../src/client/errors';
 import { withWorkspaceEpoch } from '../src/client/invoke';
 import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
-import { useLaterFocus, watchFocus } from '../src/controls/focus';
+import { makeWay, useLaterFocus, watchFocus } from '../src/controls/focus';
 
 const bridge = vi.fn();
 window.trevalon = { invoke: bridge, readTimeZone: vi.fn(), setClosingQuestion: vi.fn() };
@@ -92,6 +92,21 @@ test('the focus goes to what can have it only later, but never leaves whoever ty
         rerender();
         expect(document.activeElement).toBe(types ? field : later);
     }
+});
+
+test('a message makes way for the field below it, but keeps its own button under the mouse', () => {
+    vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, 100, 100, 20));
+    document.body.innerHTML = '<input><div><button>Показать</button></div>';
+    const [field, message, button] = ['input', 'div', 'button'].map((tag) => document.querySelector<HTMLElement>(tag)!);
+    makeWay(message!);
+    button!.focus();
+    expect(message!.style.bottom).toBe('');
+    field!.focus();
+    const bottom = message!.style.bottom;
+    expect(bottom).not.toBe('');
+    button!.focus();
+    expect(message!.style.bottom).toBe(bottom);
+    vi.restoreAllMocks();
 });
 
 test('a press between two renderings gives the focus to the form that it brings', async () => {

@@ -36,10 +36,12 @@ export const once = (news: object, lead: typeof leadTo) => (element: HTMLElement
     lead(element);
 };
 
-// For the `ref` of a message that floats at the lower edge of the window: it makes way for the field that has the focus.
+// For the `ref` of a message that floats at the lower edge of the window: it makes way for the field that has the focus, but
+// not for its own button, which would run away from the mouse.
 export function makeWay(message: HTMLElement | null) {
     if (!message) return;
     function place() {
+        if (message!.matches(':focus-within') || message!.querySelector('button:hover')) return;
         message!.style.bottom = '';
         const field = document.activeElement!;
         const [covered, covering] = [field, message!].map((element) => element.getBoundingClientRect());
