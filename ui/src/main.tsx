@@ -4,8 +4,10 @@ import './frame/base.css';
 import './frame/frame.css';
 import { watchFocus } from './controls/focus';
 import { watchPointer } from './controls/pointer';
+import { watchPresses } from './controls/presses';
 import { DesktopApp } from './frame/DesktopApp';
 
+watchPresses();
 watchFocus();
 watchPointer();
 

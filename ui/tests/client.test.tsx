@@ -5,7 +5,8 @@ import { useBusy } from '../src/client/busy';
 import { readErrorMessage } from '../src/client/errors';
 import { withWorkspaceEpoch } from '../src/client/invoke';
 import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
-import { makeWay, useLaterFocus, watchFocus } from '../src/controls/focus';
+import { makeWay, useLaterFocus } from '../src/controls/focus';
+import { answerLater, watchPresses } from '../src/controls/presses';
 
 const bridge = vi.fn();
 window.trevalon = { invoke: bridge, readTimeZone: vi.fn(), setClosingQuestion: vi.fn() };
@@ -77,21 +78,32 @@ test('while something is done to the open competition, nothing else is begun, th
     finish();
 });
 
-test('the focus goes to what can have it only later, but never leaves whoever types by then', () => {
-    vi.spyOn(MutationObserver.prototype, 'observe').mockImplementationOnce(() => {}); // only the keys matter here
-    watchFocus();
+test('the focus goes to what can have it only later, but never leaves whoever has pressed something else by then', async () => {
+    watchPresses();
     const field = document.body.appendChild(document.createElement('input'));
     const later = document.body.appendChild(document.createElement('button'));
     const { result, rerender } = renderHook(useLaterFocus);
-    for (const types of [false, true]) {
-        later.disabled = true;
-        field.focus();
-        act(() => result.current(() => later));
-        if (types) fireEvent.keyDown(field);
-        later.disabled = false;
-        rerender();
-        expect(document.activeElement).toBe(types ? field : later);
-    }
+    for (const [pressed, isLed] of [
+        [{ key: 'Shift' }, true],
+        [{ key: 'Enter', repeat: true }, true],
+        [{ key: '7' }, false],
+    ] as const)
+        for (const isAnswered of [true, false]) {
+            field.focus();
+            fireEvent.keyDown(field, { key: 'Enter' });
+            later.disabled = true;
+            let answer = () => {};
+            const answered = answerLater(new Promise<void>((resolve) => (answer = resolve)));
+            const lead = () => act(() => result.current(() => later));
+            if (isAnswered) lead();
+            fireEvent.keyDown(field, pressed);
+            answer();
+            await answered;
+            if (!isAnswered) lead();
+            later.disabled = false;
+            rerender();
+            expect(document.activeElement, `${JSON.stringify(pressed)} ${isAnswered}`).toBe(isLed ? later : field);
+        }
 });
 
 test('a message makes way for the field below it, but keeps its own button under the mouse', () => {

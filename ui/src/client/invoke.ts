@@ -1,6 +1,7 @@
 // Every action of the interface is a command of the program. This file is the only one that knows the bridge to it.
 
 import { learnTimeZone, type ClockChange } from '../base/times';
+import { answerLater } from '../controls/presses';
 import type { Commands } from './records';
 
 export type CommandName = keyof Commands;
@@ -49,7 +50,7 @@ const invokeWith = (ownHeaders: Record<string, string>): Invoke =>
         const headers = new Headers(options?.headers);
         for (const [header, value] of Object.entries(ownHeaders)) headers.set(header, value);
         try {
-            return await window.trevalon.invoke(name, args, { headers: Object.fromEntries(headers) });
+            return await answerLater(window.trevalon.invoke(name, args, { headers: Object.fromEntries(headers) }));
         } catch (rejection) {
             for (const watcher of refusalWatchers) watcher(rejection);
             throw rejection;

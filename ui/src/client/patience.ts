@@ -1,3 +1,4 @@
+import { answerLater } from '../controls/presses';
 import { readErrorCode } from './errors';
 import type { ErrorCode } from './records';
 
@@ -8,7 +9,7 @@ export async function askPatiently<T>(busy: ErrorCode, ask: () => Promise<T>, wa
             return await ask();
         } catch (rejection) {
             if (readErrorCode(rejection) !== busy) throw rejection;
-            await new Promise((resolve) => setTimeout(resolve, delay));
+            await answerLater(new Promise((resolve) => setTimeout(resolve, delay)));
             if (!wanted()) throw rejection;
         }
     }

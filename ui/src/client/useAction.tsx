@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useId, useRef, useState, type RefObject } from 'react';
 import { Alert } from '../controls/Alert';
 import { intoView, makeWay, takeFocus } from '../controls/focus';
+import { answerLater, currentPress, isLastPress } from '../controls/presses';
 import { readErrorCode, readErrorMessage } from './errors';
 
 // What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.
@@ -48,18 +49,20 @@ export function useAction({ running: shared, onBusyChange, problemId: givenId }:
     const ownId = useId();
     const problemId = givenId ?? ownId;
 
-    // What is disabled while an action runs loses the focus and cannot take it. Afterwards the field to mend takes it, or
-    // else the element that had it.
+    // What is disabled while an action runs loses the focus and cannot take it. Afterwards the field to mend takes it, unless
+    // somebody has pressed something else by then, or else the element that had it.
     const focused = useRef<Element | null>(null);
+    const asked = useRef(currentPress());
     useEffect(() => {
         if (busy) return;
         const lost = document.activeElement === document.body ? focused.current : null;
         focused.current = null;
-        const wanted = problem?.field ? document.getElementById(problem.field) : lost;
+        const wanted = problem?.field && isLastPress(asked.current) ? document.getElementById(problem.field) : lost;
         if (wanted instanceof HTMLElement) takeFocus(wanted);
     }, [problem, busy]);
 
     const setProblem = useCallback((problem: Problem | null) => {
+        asked.current = currentPress();
         showProblem(problem);
         setNotice(null);
     }, []);
@@ -73,7 +76,7 @@ export function useAction({ running: shared, onBusyChange, problemId: givenId }:
         setProblem(null);
         onBusyChange?.(true);
         try {
-            await steps();
+            await answerLater(steps());
             return true;
         } catch (rejection) {
             const explained = typeof failure === 'string' ? readErrorMessage(rejection, failure) : failure(rejection);

@@ -2,6 +2,7 @@
 
 import { useEffect, useRef, useState, type FocusEvent } from 'react';
 import { letGo } from './pointer';
+import { currentPress, isLastPress, type Press } from './presses';
 
 // How much of the window its header covers.
 const coveredHeight = () => parseFloat(getComputedStyle(document.documentElement).scrollPaddingTop);
@@ -75,24 +76,23 @@ export function showTop({ target, currentTarget }: FocusEvent<HTMLElement>) {
     });
 }
 
-let uses = 0; // how often somebody has typed or clicked in a field
-
 type Find = () => Element | null | undefined;
 
 // Gives the focus to an element that is not there yet, or is disabled while an action runs. The component looks for it
 // whenever it has rendered, beginning with what has changed together with the wish: an earlier rendering, whose effects may
-// come late, would find an element that is about to go. A newer wish ends this one, and so does whoever goes on in a field.
+// come late, would find an element that is about to go. A newer wish ends this one, and so does the next press after the one
+// that it answers, however late the wish is made.
 export function useLaterFocus(): (find: Find) => void {
-    const [wish, setWish] = useState<{ find: Find; uses: number }>();
+    const [wish, setWish] = useState<{ find: Find; press: Press }>();
     const fulfilled = useRef(wish);
     useEffect(() => {
-        if (!wish || wish === fulfilled.current || wish.uses !== uses) return;
+        if (!wish || wish === fulfilled.current || !isLastPress(wish.press)) return;
         const element = wish.find();
         if (!(element instanceof HTMLElement) || element.matches(':disabled')) return;
         fulfilled.current = wish;
         takeFocus(element);
     });
-    return (find) => setWish({ find, uses });
+    return (find) => setWish({ find, press: currentPress() });
 }
 
 const isShown = (element: Element) => element.getClientRects().length > 0;
@@ -107,8 +107,6 @@ export function watchFocus() {
         for (let element = target as HTMLElement | null; element; element = element.parentElement) path.push(element);
     });
     document.addEventListener('mousedown', () => (path = [])); // who clicks beside everything wants nothing to have it
-    const countUse = ({ target }: Event) => (target as Element).matches('input, select, textarea') && uses++;
-    for (const event of ['keydown', 'mousedown']) document.addEventListener(event, countUse, true);
 
     function restore() {
         const [lost] = path;

@@ -1,0 +1,37 @@
+// The presses of keys and of the mouse. What one asks for may come late, when its user is elsewhere already.
+
+export interface Press {
+    isKey: boolean;
+}
+
+let last: Press = { isKey: false };
+let answered = last; // what the page does at the moment answers this one
+
+export const currentPress = () => answered;
+export const isLastPress = (press: Press) => press === last;
+
+// Waits for something that a press has asked for. What follows still answers that press.
+export async function answerLater<T>(awaited: Promise<T>): Promise<T> {
+    const press = answered;
+    try {
+        return await awaited;
+    } finally {
+        answered = press;
+    }
+}
+
+const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
+
+// A held key, one that only changes the next and the second of two quick clicks are no presses of their own.
+export function watchPresses() {
+    const watch = <Name extends keyof DocumentEventMap>(name: Name, hear: (event: DocumentEventMap[Name]) => void) =>
+        document.addEventListener(name, hear, true);
+    watch('keydown', ({ key, repeat }) => {
+        if (!repeat && !modifiers.includes(key)) last = { isKey: true };
+    });
+    watch('mousedown', ({ detail }) => {
+        if (detail < 2) last = { isKey: false };
+    });
+    // An earlier press may have been answered between the parts of this one.
+    for (const name of ['keydown', 'mousedown', 'click', 'change'] as const) watch(name, () => (answered = last));
+}
