@@ -6,6 +6,7 @@ import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
 import { OfficeProvider } from '../src/coordination/Office';
 import type { OfficeRole } from '../src/coordination/useOfficeRole';
+import { watchPresses } from '../src/controls/presses';
 import { describeLoss, mayClose } from '../src/controls/unsaved';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
@@ -107,6 +108,7 @@ function Editor({ id, role = null, ...more }: { id: string; role?: OfficeRole | 
     );
 }
 
+watchPresses();
 let user = userEvent.setup();
 beforeEach(() => {
     user = userEvent.setup();
@@ -114,6 +116,8 @@ beforeEach(() => {
 const press = async (name: string) => user.click(await screen.findByRole('button', { name }));
 const field = (name: string) => screen.getByLabelText<HTMLInputElement>(name);
 const focused = () => document.activeElement?.getAttribute('name') ?? document.activeElement?.textContent;
+const findProblem = async () =>
+    (await within(screen.getByRole('form', { name: 'Ввод протокола' })).findByRole('alert')).textContent;
 const marksOf = (command: ResultSaveCommand | undefined) =>
     command?.input.discipline === 'dressage' && command.input.sheets.map(({ marks }) => marks.map(({ mark }) => mark));
 
@@ -173,12 +177,12 @@ test('the keys lead through the sheets judge by judge, leave out no exercise, an
     expect(focused()).toBe('mark:H:1');
 
     await user.keyboard('7,5{Enter}{Enter}8{Enter}6.5{Tab}75{Enter}');
-    expect(screen.getByRole('alert').textContent).toMatch(/^Оценка судьи C, упражнение 2\./);
+    expect(await findProblem()).toMatch(/^Оценка судьи C, упражнение 2\./);
     expect(focused()).toBe('mark:B:1');
     await press('Сохранить черновик');
     expect(focused()).toBe('mark:C:2');
     await user.keyboard('7,5');
-    expect(screen.queryByRole('alert')).toBeNull();
+    expect(screen.queryByText(/^Оценка судьи C/)).toBeNull();
 
     await user.keyboard('{Enter}{ArrowDown}9{ArrowUp}{Tab}{Enter}');
     expect(focused()).toBe('disposition');
@@ -237,9 +241,7 @@ test('only a confirmed transfer from paper is saved as such, and its correction 
     expect(screen.getByRole<HTMLButtonElement>('button', { name: confirm }).disabled).toBe(true);
     await tick();
     await press(confirm);
-    expect(screen.getByRole('alert').textContent).toBe(
-        'Укажите имя оператора и подтвердите перенос бумажного решения.',
-    );
+    expect(await findProblem()).toBe('Укажите имя оператора и подтвердите перенос бумажного решения.');
     expect(focused()).toBe('operatorName');
     await user.keyboard(' Анна ');
     await press(confirm);
@@ -249,7 +251,7 @@ test('only a confirmed transfer from paper is saved as such, and its correction 
     await press('Орлов Пётр · Буран');
     await user.keyboard('7{Enter}');
     await press('Сохранить черновик');
-    expect(screen.getByRole('alert').textContent).toBe('Укажите причину исправления подтверждённой редакции.');
+    expect(await findProblem()).toBe('Укажите причину исправления подтверждённой редакции.');
     expect(focused()).toBe('reason');
     await user.keyboard('Описка{Enter}{Enter}');
     expect(focused()).toBe('transferred');
@@ -296,36 +298,70 @@ test('what is typed while a protocol is saved belongs to the next save', async (
     ]);
 });
 
-test('the next pair can be entered while a protocol is confirmed, and a refusal is not missed', async () => {
-    const { commands } = startResults(dressage);
+// A whole protocol of three judges. Quick typists press Enter before the space bar has come up.
+async function enter(mark: string) {
+    await user.keyboard(`${mark}{Enter}`.repeat(6));
+    await user.selectOptions(document.activeElement!, 'score');
+    await user.keyboard('{Enter}0{Enter}0{Enter}Анна{Enter}[Space>][Enter][/Space][Enter]');
+}
+
+test('protocols are entered and confirmed while others are saved, each in its turn', async () => {
+    const { commands, saved } = startResults(dressage);
     const answer = commands.save_desktop_result!;
-    let finish = (_refusal?: string) => {};
+    const waiting: (() => void)[] = [];
     commands.save_desktop_result = async (...call) => {
-        const refusal = await new Promise<string | undefined>((resolve) => (finish = resolve));
-        return refusal ? refuse('storage_unavailable', refusal) : answer(...call);
-    };
-    const enter = async (mark: string) => {
-        await user.keyboard(`${mark}{Enter}`.repeat(6));
-        await user.selectOptions(field('Решение по выступлению'), 'score');
-        await user.keyboard('{Enter}0{Enter}0{Enter}Анна{Enter} {Enter}{Enter}');
+        await new Promise<void>((resolve) => waiting.push(resolve));
+        return answer(...call);
     };
     render(<Editor id="dressage" />);
     await press('Орлов Пётр · Буран');
+    await user.keyboard('7');
+    await press('Сохранить черновик');
+    await user.clear(field('Оценка H, 1 · Шаг'));
     await enter('7');
-    await user.keyboard('{Enter}8');
-    finish();
+    expect(focused()).toBe('Семёнова Анна · Алмаз');
+    await user.keyboard('{Enter}');
+    await enter('8');
+    await screen.findByText('Сохраняем протоколы по очереди. Осталось — 3.');
+    await user.keyboard('{Home}{Enter}');
+    for (const count of [1, 2, 3]) {
+        await waitFor(() => expect(waiting).toHaveLength(count));
+        waiting.at(-1)!();
+    }
+    await waitFor(() => expect(saved).toHaveLength(3));
+    expect(saved.map(({ expectedRevision, paperConfirmed }) => [expectedRevision, paperConfirmed])).toEqual([
+        [0, false],
+        [1, true],
+        [0, true],
+    ]);
     await screen.findByText('Подтверждённый протокол сохранён, результат рассчитан.');
-    expect(focused()).toBe('mark:H:1');
-    expect((document.activeElement as HTMLInputElement).value).toBe('8');
-
-    await enter('{Backspace}8');
-    await user.keyboard('{Home}');
-    finish('Диск недоступен.');
-    const alert = await screen.findByText('Протокол не сохранён: Семёнова Анна · Алмаз. Откройте его снова.');
-    await press('Семёнова Анна · Алмаз');
-    expect(alert.isConnected).toBe(false);
-    screen.getByText('Диск недоступен.');
+    expect(screen.queryByText(/^Протокол/)).toBeNull();
 });
+
+test.each([
+    ['results_stale', '7', 'compare'],
+    ['score_sync_pending', '7', 'review'],
+    ['results_incomplete', '', 'mark:H:1'],
+    ['storage_unavailable', '7', 'paper'],
+    [null, '75', 'mark:H:1'],
+] as const)(
+    'who confirms by the keys goes on, and finds a protocol that was refused (%s) at what is in its way',
+    async (code, mark, found) => {
+        const { commands } = startResults(dressage);
+        commands.save_desktop_result = () => refuse(code!, 'Не сохранён.');
+        render(<Editor id="dressage" />);
+        await press('Орлов Пётр · Буран');
+        if (mark) await enter(mark);
+        else await user.type(field('Имя оператора'), 'Анна{Enter} {Enter}{Enter}');
+        await screen.findByText('Протокол не сохранён: Орлов Пётр · Буран.');
+        expect(focused()).toBe('Семёнова Анна · Алмаз');
+        await user.keyboard('{Enter}8');
+        expect(focused()).toBe('mark:H:1');
+        screen.getByText('Протокол не сохранён: Орлов Пётр · Буран. Откройте его снова.');
+        await user.keyboard('{Escape}{ArrowUp}{Enter}');
+        expect(focused()).toBe(found);
+    },
+);
 
 test('a save after that of another operator loses neither', async () => {
     const { saved, save } = startResults(dressage);
@@ -341,7 +377,7 @@ test('a save after that of another operator loses neither', async () => {
 
     await user.keyboard('7');
     await press('Сохранить черновик');
-    expect((await screen.findByRole('alert')).textContent).toBe('Открытая редакция устарела.');
+    expect(await findProblem()).toBe('Открытая редакция устарела.');
     await waitFor(() => expect(focused()).toBe('compare'));
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Сохранить черновик' }).disabled).toBe(true);
     await user.keyboard('{Enter}');
@@ -602,7 +638,7 @@ test('a protocol that cannot be computed leads to what it lacks', async () => {
     await user.type(field('Имя оператора'), 'Анна{Enter} ');
     const confirm = async () => {
         await press('Сохранить подтверждённый протокол и рассчитать');
-        await screen.findByRole('alert');
+        await findProblem();
     };
     await confirm();
     await waitFor(() => expect(focused()).toBe('disposition'));

@@ -23,6 +23,7 @@ import { ActionStatus } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
 import { Alert } from '../controls/Alert';
 import { makeWay, useLaterFocus } from '../controls/focus';
+import { currentPress } from '../controls/presses';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
 import { JumpingProtocolFields } from './JumpingProtocolFields';
@@ -31,17 +32,20 @@ import { findGap, listFields, moveByKey } from './protocolFields';
 import { findWrongValue, readProtocolInput, readText, showResult, WrongValue, type FieldOf } from './protocolInput';
 import { ResultHistory } from './ResultHistory';
 import { SavedResultSummary } from './SavedResultSummary';
-import { useFormTexts } from './useFormTexts';
+import { useFormTexts, type Texts } from './useFormTexts';
 
 interface Props {
     state: ResultsView;
     row: ResultRow;
     label: string;
     hidden: boolean;
+    maySave: boolean; // also while another protocol is saved
     onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
+    onRefused: (refused: boolean) => void; // hears whether that was to be saved already
     onLeave: () => void; // what is typed stays here
-    // While it runs, the operator may go on here or, when the protocol has no gaps, to the next pair.
-    submit: (command: ResultSaveCommand, hasGaps: boolean) => Promise<SavedResult>;
+    onNext: () => void; // leads on to the next pair
+    inTurn: (save: () => Promise<boolean>) => Promise<boolean>; // runs it when all that was submitted before is saved
+    submit: (command: ResultSaveCommand) => Promise<SavedResult>;
     history: () => Promise<SavedResult[]>;
     latest: () => Promise<LatestState>;
     acceptSetup: (setup: JumpingSetup) => void;
@@ -55,8 +59,8 @@ const isUndecided = (code: unknown) => code === 'score_sync_pending' || code ===
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
 // the program computes the result. Its fields stay usable while it is saved.
 export function ProtocolEntryForm(props: Props) {
-    const { state, row, label, hidden, onTyped, onLeave, submit, history, latest, acceptSetup, refresh, onReview } =
-        props;
+    const { state, row, label, hidden, maySave, onTyped, onRefused, onLeave, onNext, inTurn, submit } = props;
+    const { history, latest, acceptSetup, refresh, onReview } = props;
     const busy = useBusy();
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
@@ -66,12 +70,24 @@ export function ProtocolEntryForm(props: Props) {
     const { base, typed, texts, isTyped } = protocol;
     const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such
     const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
+    const [failed, setFailed] = useState(false); // to be saved as its operator wanted
+    const newest = useRef(base); // known before the page shows it
+    newest.current = base;
+    const sent = useRef<{ texts: Texts; confirms: boolean }>(undefined); // by the last press, and not saved yet
 
     useEffect(() => {
         if (!isTyped) return;
         onTyped(true);
         return () => onTyped(false);
     }, [isTyped]);
+
+    // What was kept as a draft is still to be confirmed.
+    const isUnsaved = failed && (isTyped || base?.paperConfirmed === false);
+    useEffect(() => {
+        if (!isUnsaved) return;
+        onRefused(true);
+        return () => onRefused(false);
+    }, [isUnsaved]);
 
     // Where the operator is, what is typed next replaces the text, also when a save has just written it anew.
     useLayoutEffect(() => {
@@ -111,6 +127,11 @@ export function ProtocolEntryForm(props: Props) {
 
     function handleKey(event: KeyboardEvent) {
         if (event.key === 'Escape') return onLeave();
+        // The engine ticks a box when the key comes up. Quick typists press Enter before that.
+        if (event.key === ' ' && event.target === findField('transferred')) {
+            event.preventDefault();
+            if (!event.repeat) findField('transferred')!.click();
+        }
         const fields = listFields(form.current!, profile);
         if (event.key !== 'Enter' || event.target !== fields.at(-1)) return moveByKey(event, fields);
         event.preventDefault();
@@ -120,13 +141,20 @@ export function ProtocolEntryForm(props: Props) {
 
     function save(event: FormEvent<HTMLFormElement>) {
         event.preventDefault();
-        if (busy || refused) return;
+        if (!maySave || refused) return;
         const { submitter } = event.nativeEvent as SubmitEvent;
+        const confirms = submitter?.getAttribute('value') === 'paper';
+        // Whoever confirms by the keys types on without a look at the page. Where a refusal led him, his next keys would decide
+        // something, so he is always led on to the next pair.
+        const looks = !currentPress().isKey || (!confirms && submitter === document.activeElement);
+        if (confirms && !looks) onNext();
         try {
-            send(readCommand(submitter?.getAttribute('value') === 'paper'));
+            void send(readCommand(confirms), looks);
         } catch (found) {
             showWrong(found as WrongValue);
-            focusLater(() => findField((found as WrongValue).field));
+            setFailed(true);
+            sent.current = undefined;
+            if (looks) focusLater(() => findField((found as WrongValue).field));
         }
     }
 
@@ -150,36 +178,53 @@ export function ProtocolEntryForm(props: Props) {
         };
     }
 
-    function send(command: ResultSaveCommand) {
+    async function send(command: ResultSaveCommand, looks: boolean) {
         const explain = (rejection: unknown) => {
             const code = readErrorCode(rejection);
-            if (code === 'results_stale') {
-                setRefused(command.input);
-                focusLater(() => findField('compare'));
-            }
-            if (isUndecided(code)) focusLater(() => findField('review'));
-            if (code === 'results_incomplete')
-                focusLater(
-                    () =>
-                        (texts.get('disposition') && findGap(listFields(form.current!, profile))) ||
-                        findField('disposition'),
-                );
+            if (code === 'results_stale') setRefused(command.input);
+            if (looks) focusLater(() => findWayOn(code));
             return readErrorMessage(rejection, 'Не удалось сохранить протокол.');
         };
+        // A protocol without gaps lets the operator go on to the next pair at once. Others may come back to be completed.
         const hasGaps = findGap(listFields(form.current!, profile)) !== undefined;
-        void action.run({ status: 'Сохраняем протокол…', failure: explain }, async () =>
-            protocol.settle(await submitOrKeep(command, hasGaps), texts),
+        const leadsOn = command.paperConfirmed && looks;
+        if (leadsOn && !hasGaps) onNext();
+
+        const confirms = command.paperConfirmed;
+        if (sent.current?.texts === texts && sent.current.confirms === confirms) return; // by the first of two clicks
+        const own = (sent.current = { texts, confirms });
+        const isSaved = await inTurn(() =>
+            action.run({ status: 'Сохраняем протокол…', failure: explain }, async () => {
+                await storeOrKeep(command);
+                if (leadsOn && hasGaps) onNext();
+            }),
         );
+        const isNewest = sent.current === own; // or a later attempt tells whether there is something to save
+        if (isNewest) sent.current = undefined;
+        if (isNewest || !isSaved) setFailed(!isSaved);
+    }
+
+    const findWayOn = (code: unknown) => {
+        if (code === 'results_stale') return findField('compare');
+        if (isUndecided(code)) return findField('review');
+        if (code !== 'results_incomplete') return null;
+        return (texts.get('disposition') && findGap(listFields(form.current!, profile))) || findField('disposition');
+    };
+
+    // While it waited for its turn, an earlier state of the same protocol may have been saved.
+    async function store(command: ResultSaveCommand) {
+        newest.current = await submit({ ...command, expectedRevision: newest.current?.revision ?? 0 });
+        protocol.settle(newest.current, texts);
     }
 
     // Where other computers have entered something else, the protocol waits for the decision as a draft. A confirmed result never
     // becomes one.
-    async function submitOrKeep(command: ResultSaveCommand, hasGaps: boolean) {
+    async function storeOrKeep(command: ResultSaveCommand) {
         try {
-            return await submit(command, hasGaps);
+            await store(command);
         } catch (rejection) {
-            if (isUndecided(readErrorCode(rejection)) && command.paperConfirmed && !base?.paperConfirmed)
-                protocol.settle(await submit({ ...command, paperConfirmed: false }, hasGaps), texts);
+            if (isUndecided(readErrorCode(rejection)) && command.paperConfirmed && !newest.current?.paperConfirmed)
+                await store({ ...command, paperConfirmed: false });
             throw rejection;
         }
     }
@@ -204,6 +249,7 @@ export function ProtocolEntryForm(props: Props) {
     async function dropTyped() {
         await refresh();
         protocol.drop();
+        setFailed(false);
         goOn();
         focusLater(() => listFields(form.current!, profile)[0]);
     }
@@ -260,7 +306,7 @@ export function ProtocolEntryForm(props: Props) {
                         className="button-secondary"
                         name="draft"
                         value="draft"
-                        disabled={busy || refused !== null}
+                        disabled={!maySave || refused !== null}
                     >
                         Сохранить черновик
                     </button>
@@ -268,7 +314,7 @@ export function ProtocolEntryForm(props: Props) {
                         type="submit"
                         name="paper"
                         value="paper"
-                        disabled={busy || refused !== null || !texts.get('transferred')}
+                        disabled={!maySave || refused !== null || !texts.get('transferred')}
                     >
                         Сохранить подтверждённый протокол и рассчитать
                     </button>

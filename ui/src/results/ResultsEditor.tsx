@@ -13,6 +13,7 @@ import { JumpingTimeNormsForm, OverruledNorms, showNorms, UnsavedNorms } from '.
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
 import { findGap, listFields } from './protocolFields';
+import { useSaveTurns } from './useSaveTurns';
 import { useShownOrder } from './useShownOrder';
 import { useFormTexts } from './useFormTexts';
 import './results.css';
@@ -32,11 +33,10 @@ export function ResultsEditor(props: EditorProps) {
     const [selected, setSelected] = useState<string>();
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
-    const [refused, setRefused] = useState<ResultRow | null>(null); // when the operator had left its form
+    const [refused, setRefused] = useState<string[]>([]); // the performances whose protocols could not be saved
     const [wantedReview, setWantedReview] = useState<WantedReview | null>(null);
-    const shown = useRef(selected);
-    shown.current = selected;
     const section = useRef<HTMLElement>(null);
+    const turns = useSaveTurns();
     const focusLater = useLaterFocus();
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
@@ -51,11 +51,14 @@ export function ResultsEditor(props: EditorProps) {
         const entry = entries.get(id ?? '');
         return entry ? `${entry.athleteName} · ${entry.horseName}` : 'Пара';
     };
-    const typedRows = state?.rows.filter(({ performanceId }) => typed.includes(performanceId)) ?? [];
-    const typedPairs = typedRows.map(({ entryIds }) => entryLabel(entryIds[0])).join('; ');
+    const namePairs = (performanceIds: string[]) =>
+        (state?.rows ?? [])
+            .filter(({ performanceId }) => performanceIds.includes(performanceId))
+            .map(({ entryIds }) => entryLabel(entryIds[0]))
+            .join('; ');
     useUnsaved(
         typed.length > 0 && 'Есть несохранённые протоколы.',
-        `Не сохранены протоколы программы «${program.name}»: ${typedPairs}.`,
+        `Не сохранены протоколы программы «${program.name}»: ${namePairs(typed)}.`,
     );
     const classNames = ({ entryIds }: ResultRow) =>
         entryIds
@@ -63,20 +66,25 @@ export function ResultsEditor(props: EditorProps) {
             .filter(Boolean)
             .join(', ');
 
-    const findForm = ({ performanceId }: ResultRow) =>
-        document.getElementById(`protocol-${performanceId}`)?.parentElement;
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
 
     function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
-        // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected.
+        const isRefused = refused.includes(performanceId);
+        // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected, and one that could
+        // not be saved at what is in its way.
         focusLater(() => {
             const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
-            const fields = form ? listFields(form, state!.profile) : [];
+            if (!form) return null;
+            const fields = listFields(form, state!.profile);
             const gap = findGap(fields);
-            return gap && !(current?.paperConfirmed && gap.name === 'transferred') ? gap : fields[0];
+            const wayOn =
+                isRefused && form.querySelector('[aria-invalid], [name="compare"], [name="continue"], [name="review"]');
+            if (wayOn) return wayOn;
+            if (gap && !(current?.paperConfirmed && gap.name === 'transferred')) return gap;
+            return isRefused && !gap ? form.querySelector('[name="paper"]') : fields[0];
         });
     }
 
@@ -94,30 +102,14 @@ export function ResultsEditor(props: EditorProps) {
         return configured.jumpingSetup;
     }
 
-    // A protocol without gaps lets the operator go on to the next pair at once. Others may come back to be completed.
-    async function submit(row: ResultRow, command: ResultSaveCommand, hasGaps: boolean) {
+    async function submit(performanceId: string, command: ResultSaveCommand) {
         setStatus(null);
-        const { performanceId } = row;
-        const at = state!.rows.findIndex((row) => row.performanceId === performanceId);
-        const goOn = () => command.paperConfirmed && focusPair(state!.rows[at + 1] ?? row);
-        if (!hasGaps) goOn();
-        const focused = document.activeElement;
-        try {
-            const saved = await invoke('save_desktop_result', { programId, performanceId, command });
-            results.replace(saved);
-            setStatus(
-                command.paperConfirmed
-                    ? 'Подтверждённый протокол сохранён, результат рассчитан.'
-                    : 'Черновик сохранён.',
-            );
-            if (hasGaps && [focused, document.body].includes(document.activeElement)) goOn();
-            return saved.rows.find((row) => row.performanceId === performanceId)!.current!;
-        } catch (rejection) {
-            const { activeElement: now, body } = document;
-            const isThere = now === body || findForm(row)?.contains(now);
-            if (shown.current !== performanceId || !isThere) setRefused(row);
-            throw rejection;
-        }
+        const saved = await invoke('save_desktop_result', { programId, performanceId, command });
+        results.replace(saved);
+        setStatus(
+            command.paperConfirmed ? 'Подтверждённый протокол сохранён, результат рассчитан.' : 'Черновик сохранён.',
+        );
+        return saved.rows.find((row) => row.performanceId === performanceId)!.current!;
     }
 
     const refresh = async () => results.replace(await load());
@@ -133,7 +125,11 @@ export function ResultsEditor(props: EditorProps) {
         <UnsavedNorms onShow={() => section.current!.querySelector<HTMLElement>('button[name="norms"]')!.focus()} />
     );
     // What is typed for a pair stays in its form, hidden, while another pair is chosen.
-    const isOpen = ({ performanceId: id }: ResultRow) => id === selected || typed.includes(id);
+    const isOpen = ({ performanceId: id }: ResultRow) => id === selected || typed.includes(id) || refused.includes(id);
+    const note =
+        (change: typeof setTyped, { performanceId }: ResultRow) =>
+        (isNoted: boolean) =>
+            change((noted) => (isNoted ? [...noted, performanceId] : noted.filter((id) => id !== performanceId)));
     const renderForm = (row: ResultRow) => (
         <ProtocolEntryForm
             key={row.performanceId}
@@ -141,13 +137,13 @@ export function ResultsEditor(props: EditorProps) {
             row={row}
             label={entryLabel(row.entryIds[0])}
             hidden={row.performanceId !== selected}
-            onTyped={(isTyped) =>
-                setTyped((typed) =>
-                    isTyped ? [...typed, row.performanceId] : typed.filter((id) => id !== row.performanceId),
-                )
-            }
+            maySave={!hasUnsavedNorms && (!busy || turns.count > 0)}
+            onTyped={note(setTyped, row)}
+            onRefused={note(setRefused, row)}
             onLeave={() => focusPair(row)}
-            submit={(command, hasGaps) => submit(row, command, hasGaps)}
+            onNext={() => focusPair(state!.rows[state!.rows.indexOf(row) + 1] ?? row)}
+            inTurn={turns.inTurn}
+            submit={(command) => submit(row.performanceId, command)}
             history={() => invoke('get_desktop_result_history', { programId, performanceId: row.performanceId })}
             latest={async () => {
                 const { rows, jumpingSetup } = await load();
@@ -166,37 +162,38 @@ export function ResultsEditor(props: EditorProps) {
     );
     const titleId = `results-${program.id}`;
     return (
-        <section
-            className="results-workspace"
-            aria-labelledby={titleId}
-            aria-busy={!state && !failure}
-            ref={section}
-            onFocus={({ target }) => refused && findForm(refused)?.contains(target) && setRefused(null)}
-        >
+        <section className="results-workspace" aria-labelledby={titleId} aria-busy={!state && !failure} ref={section}>
             <header>
                 <h2 id={titleId}>{readOnly ? 'Сохранённые результаты' : 'Ввод результатов'}</h2>
                 <p className="muted">
                     {program.name}
                     {state && state.profile.label !== program.name && ` · ${state.profile.label}`}
                 </p>
-                {status && (
-                    <p role="status" className="results-saved" ref={makeWay} onAnimationEnd={() => setStatus(null)}>
-                        {status}
-                    </p>
-                )}
-                {hasNewer && visible && (
-                    <div className="results-newer" ref={makeWay}>
-                        <p role="status">Порядок стартов изменился. На странице — прежний.</p>
-                        <button type="button" className="button-secondary" disabled={busy} onClick={showNewest}>
-                            Показать новый порядок
-                        </button>
-                    </div>
-                )}
-                {refused && (
-                    <p role="alert" className="results-refused" ref={makeWay}>
-                        Протокол не сохранён: {entryLabel(refused.entryIds[0])}. Откройте его снова.
-                    </p>
-                )}
+                {/* Whatever comes or goes there makes way anew. */}
+                <div className="results-messages" ref={(messages) => makeWay(messages)}>
+                    {refused.length > 0 && (
+                        <p role="alert" className="results-refused">
+                            {refused.length === 1 ? 'Протокол не сохранён' : 'Протоколы не сохранены'}:{' '}
+                            {namePairs(refused)}.
+                            {refused.some((id) => id !== selected) &&
+                                (refused.length === 1 ? ' Откройте его снова.' : ' Откройте их снова.')}
+                        </p>
+                    )}
+                    {turns.isLong && <p role="status">Сохраняем протоколы по очереди. Осталось — {turns.count}.</p>}
+                    {status && (
+                        <p role="status" className="results-saved" onAnimationEnd={() => setStatus(null)}>
+                            {status}
+                        </p>
+                    )}
+                    {hasNewer && visible && (
+                        <div className="results-newer">
+                            <p role="status">Порядок стартов изменился. На странице — прежний.</p>
+                            <button type="button" className="button-secondary" disabled={busy} onClick={showNewest}>
+                                Показать новый порядок
+                            </button>
+                        </div>
+                    )}
+                </div>
             </header>
             {failure && (
                 <div className="card">
