@@ -363,6 +363,31 @@ test.each([
     },
 );
 
+test('a digit that meets a button stops the keys until somebody has looked', async () => {
+    const { saved } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    const stop = /^Ввод остановлен: здесь цифры не вводятся\./;
+    await press('Орлов Пётр · Буран');
+    await user.selectOptions(field('Решение по выступлению'), 'score');
+    await user.keyboard('0');
+    expect(screen.queryByText(stop)).toBeNull();
+
+    await user.type(field('Имя оператора'), 'Анна{Enter}7,5{Enter} {Enter}{Enter}');
+    screen.getByText(stop);
+    expect(focused()).toBe('transferred');
+    await user.tab();
+    const reached = focused();
+    await user.keyboard('{Enter}{Escape}');
+    expect([focused(), saved.length]).toEqual([reached, 0]);
+    expect(screen.queryByText(stop)).toBeNull();
+
+    await user.keyboard('{Escape}2{Enter}');
+    screen.getByText(stop);
+    await user.type(field('Оценка H, 1 · Шаг'), '8');
+    expect(screen.queryByText(stop)).toBeNull();
+    expect(field('Оценка H, 1 · Шаг').value).toBe('8');
+});
+
 test('a save after that of another operator loses neither', async () => {
     const { saved, save } = startResults(dressage);
     render(<Editor id="dressage" />);
@@ -485,9 +510,8 @@ test('closing asks before it drops what is typed', async () => {
     expect(holdsWindow()).toBe(false);
 });
 
-test('the keys find a pair by its place, number or name, and lead back to it', async () => {
-    const rows = [{ ...row('p2', 1), startNumber: '87' }, row('p1', 12)];
-    startResults({ ...dressage, rows });
+test('the keys find a pair by its place or name, and lead back to it', async () => {
+    startResults(dressage);
     render(<Editor id="dressage" />);
     const [first, second] = ['Орлов Пётр · Буран', 'Семёнова Анна · Алмаз'];
     (await screen.findByRole('button', { name: first })).focus();
@@ -495,11 +519,9 @@ test('the keys find a pair by its place, number or name, and lead back to it', a
         ['{ArrowDown}', second],
         ['{ArrowDown}', second],
         ['{Home}', first],
-        ['12', second],
-        ['{ArrowUp}', first],
         ['семенова а', second],
         ['{ArrowUp}{End}', second],
-        ['{ArrowUp}{ArrowDown}87', first],
+        ['{ArrowUp}{ArrowDown}о', first],
     ] as const) {
         await user.keyboard(keys);
         expect(focused(), keys).toBe(found);

@@ -16,16 +16,21 @@ interface Props {
 export function PerformanceTable(props: Props) {
     const { state, entryLabel, classNames, selected, typed, disabled, onSelect } = props;
     const { rows } = state;
+    const findPair = (typed: string) => {
+        const name = normalizeSearchText(typed);
+        const at = rows.findIndex(({ entryIds }) => normalizeSearchText(entryLabel(entryIds[0])).startsWith(name));
+        return at < 0 ? undefined : at;
+    };
     const { tabStop, ...keys } = useListKeys(
         rows.map((row) => row.performanceId),
-        (typed) => findPair(rows, normalizeSearchText(typed), ({ entryIds }) => entryLabel(entryIds[0])),
+        findPair,
     );
     return (
         <section className="card roster-program" aria-label="Выступления">
             <h3>Выступления</h3>
             {onSelect && rows.length > 0 && (
                 <p className="muted">
-                    К паре ведут стрелки, её номер или фамилия. Enter открывает протокол, Esc возвращает к списку.
+                    К паре ведут стрелки или фамилия. Enter открывает протокол, Esc возвращает к списку.
                 </p>
             )}
             {rows.length === 0 ? (
@@ -86,11 +91,3 @@ export function PerformanceTable(props: Props) {
         </section>
     );
 }
-
-// By its start number, its position, or the beginning of a name.
-const findPair = (rows: ResultRow[], text: string, labelOf: (row: ResultRow) => string) =>
-    [
-        rows.findIndex(({ startNumber }) => startNumber === text),
-        rows.findIndex(({ position }) => String(position) === text),
-        rows.findIndex((row) => normalizeSearchText(labelOf(row)).startsWith(text)),
-    ].find((at) => at >= 0);

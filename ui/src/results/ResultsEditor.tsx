@@ -13,6 +13,7 @@ import { JumpingTimeNormsForm, OverruledNorms, showNorms, UnsavedNorms } from '.
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
 import { findGap, listFields } from './protocolFields';
+import { useLostDigits } from './useLostDigits';
 import { useSaveTurns } from './useSaveTurns';
 import { useShownOrder } from './useShownOrder';
 import { useFormTexts } from './useFormTexts';
@@ -36,6 +37,7 @@ export function ResultsEditor(props: EditorProps) {
     const [refused, setRefused] = useState<string[]>([]); // the performances whose protocols could not be saved
     const [wantedReview, setWantedReview] = useState<WantedReview | null>(null);
     const section = useRef<HTMLElement>(null);
+    const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
     const focusLater = useLaterFocus();
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
@@ -171,6 +173,11 @@ export function ResultsEditor(props: EditorProps) {
                 </p>
                 {/* Whatever comes or goes there makes way anew. */}
                 <div className="results-messages" ref={(messages) => makeWay(messages)}>
+                    {isStopped && (
+                        <p role="alert" className="results-stopped">
+                            Ввод остановлен: здесь цифры не вводятся. Проверьте последние протоколы, затем нажмите Esc.
+                        </p>
+                    )}
                     {refused.length > 0 && (
                         <p role="alert" className="results-refused">
                             {refused.length === 1 ? 'Протокол не сохранён' : 'Протоколы не сохранены'}:{' '}

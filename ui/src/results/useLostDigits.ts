@@ -1,0 +1,36 @@
+import { useEffect, useState, type RefObject } from 'react';
+
+const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
+
+// Protocols are typed from paper, without a look at the page. A digit where none can be entered says that its typist is not where
+// he believes to be, and his next keys would open another pair or confirm something there. So the keys rest until he has looked,
+// and presses Escape or clicks. Answers whether they do.
+export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: boolean): boolean {
+    const [stopped, setStopped] = useState(false);
+    useEffect(() => {
+        if (readOnly) return;
+        let rests = false;
+        const rest = (wanted: boolean) => setStopped((rests = wanted));
+
+        function checkKey(event: KeyboardEvent) {
+            const { key, ctrlKey, altKey, metaKey } = event;
+            if (ctrlKey || altKey || metaKey || key === 'Tab' || /^F\d+$/.test(key)) return;
+            if (section.current!.closest('[hidden], [inert]')) return;
+            const target = event.target as Element;
+            const isDigit = /^\d$/.test(key);
+            const isChosen = target.matches('select'); // people type 0 there for "no"
+            if (isDigit && !isChosen && !target.matches(textFields)) rest(true);
+            if (!rests && !(isDigit && isChosen && section.current!.contains(target))) return;
+            event.preventDefault();
+            event.stopPropagation();
+            if (key === 'Escape') rest(false);
+        }
+
+        const listening = new AbortController();
+        const options = { capture: true, signal: listening.signal };
+        document.addEventListener('keydown', checkKey, options);
+        document.addEventListener('mousedown', () => rest(false), options);
+        return () => listening.abort();
+    }, [section, readOnly]);
+    return stopped;
+}
