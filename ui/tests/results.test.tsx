@@ -363,6 +363,23 @@ test.each([
     },
 );
 
+test('whoever types one protocol after the other is stopped at one that is confirmed already', async () => {
+    const { save } = startResults(dressage);
+    const decision: Record<string, string> = { disposition: 'score', schemeErrors: '0', technicalErrors: '0' };
+    const input = readProtocolInput({ get: (field) => decision[field] ?? '7' }, dressage);
+    const command = { expectedRevision: 0, expectedSetupRevision: null, paperConfirmed: true };
+    save('p1', { ...command, input, operatorName: 'Вера', reason: null });
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await enter('7');
+    await screen.findByText('Подтверждённый протокол сохранён, результат рассчитан.');
+    await user.keyboard('{Enter}8');
+    await screen.findByText(/^Ввод остановлен/);
+
+    await user.keyboard('{Escape}{Escape}{Enter}'); // to correct it
+    expect(document.activeElement).toHaveProperty('name', expect.stringMatching(/^mark:/));
+});
+
 test('a digit that meets a button stops the keys until somebody has looked', async () => {
     const { saved } = startResults(dressage);
     render(<Editor id="dressage" />);

@@ -6,6 +6,7 @@ import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/pages';
 import { Alert } from '../controls/Alert';
 import { makeWay, useLaterFocus } from '../controls/focus';
+import { currentPress } from '../controls/presses';
 import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel, type WantedReview } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';
@@ -39,6 +40,7 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
+    const ledTo = useRef<string>(undefined); // the pair to which the keys have just led after a protocol was confirmed
     const focusLater = useLaterFocus();
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
@@ -70,11 +72,19 @@ export function ResultsEditor(props: EditorProps) {
 
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
+    function leadOnFrom(row: ResultRow) {
+        const next = state!.rows[state!.rows.indexOf(row) + 1];
+        ledTo.current = currentPress().isKey ? next?.performanceId : undefined;
+        focusPair(next ?? row);
+    }
 
     function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
         const isRefused = refused.includes(performanceId);
+        // Whoever confirms one protocol after the other, without a look at the page, is not there to correct the next one.
+        const corrects = current?.paperConfirmed && !(currentPress().isKey && ledTo.current === performanceId);
+        ledTo.current = undefined;
         // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected, and one that could
         // not be saved at what is in its way.
         focusLater(() => {
@@ -85,7 +95,7 @@ export function ResultsEditor(props: EditorProps) {
             const wayOn =
                 isRefused && form.querySelector('[aria-invalid], [name="compare"], [name="continue"], [name="review"]');
             if (wayOn) return wayOn;
-            if (gap && !(current?.paperConfirmed && gap.name === 'transferred')) return gap;
+            if (gap && !(corrects && gap.name === 'transferred')) return gap;
             return isRefused && !gap ? form.querySelector('[name="paper"]') : fields[0];
         });
     }
@@ -143,7 +153,7 @@ export function ResultsEditor(props: EditorProps) {
             onTyped={note(setTyped, row)}
             onRefused={note(setRefused, row)}
             onLeave={() => focusPair(row)}
-            onNext={() => focusPair(state!.rows[state!.rows.indexOf(row) + 1] ?? row)}
+            onNext={() => leadOnFrom(row)}
             inTurn={turns.inTurn}
             submit={(command) => submit(row.performanceId, command)}
             history={() => invoke('get_desktop_result_history', { programId, performanceId: row.performanceId })}
