@@ -40,6 +40,7 @@ export function CoordinatorFields(props: Props) {
     const address = ownAddress.trim();
     const commands = role?.commands ?? 'desktop';
     const coordinator = roles?.coordinator;
+    const isReserve = coordinator?.mode === 'relay';
     const failover = roles?.failover;
     const mayStart = failover?.reserve === 'none' && !failover.protectedPrimary;
 
@@ -58,9 +59,11 @@ export function CoordinatorFields(props: Props) {
     }
 
     async function stop() {
-        const stopped = await change(['Останавливаем координатор…', 'Не удалось остановить координатор.'], async () => {
+        // A reserve only listens to the coordinator, which goes on.
+        const what = isReserve ? 'приём' : 'координатор';
+        const stopped = await change([`Останавливаем ${what}…`, `Не удалось остановить ${what}.`], async () => {
             await invoke(`stop_${commands}_draw_lan`);
-            return 'Координатор остановлен.';
+            return isReserve ? 'Приём остановлен.' : 'Координатор остановлен.';
         });
         if (stopped) leadToCoordinator();
     }
@@ -74,7 +77,6 @@ export function CoordinatorFields(props: Props) {
 
     if (!coordinator && failover?.retired) return null;
 
-    const isReserve = coordinator?.mode === 'relay';
     return (
         <fieldset id={id} disabled={busy}>
             <legend>Координатор стартов на этом компьютере</legend>
