@@ -432,6 +432,23 @@ test('a coordinator with a reserve says after a restart that it rests, and leads
     }
 });
 
+test('a computer with a role and the orders of another coordinator is led to that one, and past no warning', async () => {
+    for (const state of [{ protectedPrimary: true }, { reserve: 'paired' }] as Partial<DrawLanFailoverState>[]) {
+        startProgram({
+            get_desktop_draw_lan_failover_state: () => ({ ...noReserve, ...state, ordersAtStake: ['jumping'] }),
+            list_desktop_draw_lan_confirmed: () => [{ programId: 'jumping', revision: 3, ...order }],
+        });
+        const { unmount } = renderPage();
+        await press('Старты — Маршрут 110 см');
+        await screen.findByText(/Этот компьютер не подключён к координатору/);
+        await press('Подключиться к координатору');
+        expect(screen.queryByText(/запустите здесь приём/)).toBeNull();
+        await user.type(screen.getByLabelText('IPv4-адрес этого компьютера'), '10.0.0.3{Enter}');
+        await waitFor(() => expect(document.activeElement!.textContent).toMatch(/^Здесь действуют порядки другого/));
+        unmount();
+    }
+});
+
 test('what was said of the coordinator on this computer goes once another one decides', async () => {
     let running: DrawLanEndpoint | null = { address: '10.0.0.3:47652', code, mode: 'normal' };
     startProgram({

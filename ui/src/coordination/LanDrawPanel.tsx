@@ -53,7 +53,7 @@ export function LanDrawPanel(props: Props) {
 
     function continueWithReserve() {
         if (reserve.address === '') return;
-        if (mayRelay(roles!)) void reserve.startRelay();
+        if (mayRelay(roles!) && !roles!.failover.ordersAtStake) void reserve.startRelay();
         else shared.showReserveStart();
     }
 

@@ -33,9 +33,10 @@ const noReserve: DrawLanFailoverState = {
     rearming: false,
 };
 
-// The program remembers the role of a computer only where there is a reserve.
+// The program remembers the role of a computer only where there is a reserve. With the orders of another coordinator it is a station of
+// that one: its role would cost them.
 function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
-    if (coordinator || failover.retired) return null;
+    if (coordinator || failover.retired || failover.ordersAtStake) return null;
     if (failover.reserve === 'promoted') return failover.protectedPrimary ? 'mainWithRole' : 'reserve';
     return failover.protectedPrimary ? 'main' : null;
 }

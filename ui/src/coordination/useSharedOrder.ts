@@ -28,6 +28,7 @@ export function useSharedOrder(
     const coordinatorId = useId();
     const reserveStartId = useId();
     const reserveHelpId = useId();
+    const stakesId = useId();
     const proposalId = useId();
     const reviewId = useId();
     const orderId = useId();
@@ -53,11 +54,13 @@ export function useSharedOrder(
     const inForce = draw.office?.inForce?.revision;
     const outcome = useOutcome(coordination, proposal, newest, inForce, own?.address ?? connection?.address);
 
-    // Leads to the start of a coordinator with a reserve. It begins with the address of this computer.
+    // Leads to the start of a coordinator with a reserve. It begins with the address of this computer, and nobody passes what it may cost.
     function showReserveStart() {
         setPanelOpen(true);
         setReserveOpen(true);
-        focusInput(ownAddress.trim() === '' ? coordinatorId : reserveStartId);
+        if (ownAddress.trim() === '') return focusInput(coordinatorId);
+        const findStart = () => document.getElementById(reserveStartId)?.querySelector('input');
+        focusLater(() => unfold(document.getElementById(stakesId) ?? findStart()));
     }
 
     function offer() {
@@ -96,6 +99,7 @@ export function useSharedOrder(
         coordinatorId, // of the coordinator on this computer
         reserveStartId, // of the form that starts it with a reserve
         reserveHelpId, // of what helps when that doesn't answer
+        stakesId, // of what the steps of the role may cost
         proposalId,
         reviewId,
     };

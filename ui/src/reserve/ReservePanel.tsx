@@ -37,7 +37,11 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
         <details open={involved || reserveOpen} onToggle={(event) => setReserveOpen(event.currentTarget.open)}>
             <summary>Резервный компьютер</summary>
             <div className="draw-controls">
-                {stakes && <p>{stakes}</p>}
+                {stakes && (
+                    <p id={shared.stakesId} tabIndex={-1}>
+                        {stakes}
+                    </p>
+                )}
                 {(shared.state.situation === 'lacksReserve' || stopped === 'main') && (
                     <div id={shared.reserveHelpId} tabIndex={-1}>
                         <p>{coordinator ? 'Нет связи с резервом. Что поможет:' : 'Если резерв не отвечает:'}</p>
@@ -85,7 +89,7 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
                 {role === 'paired' && (
                     <p role="status">Резерв привязан к основному компьютеру и готов к переключению.</p>
                 )}
-                {role === 'paired' && !coordinator && !connection && (
+                {role === 'paired' && !coordinator && !connection && !stakes && (
                     <p>
                         Приём на этом компьютере остановлен. Если основной компьютер работает, запустите здесь приём, а
                         на основном введите новый код резерва.
