@@ -226,6 +226,9 @@ Result<> keep_last_orders_of_copy(ReserveDesk const& desk)
     auto changes = TRY(Transaction::begin(desk.own.database));
     if (TRY(read_followed_coordinator(desk.own)) || TRY(has_orders_of_other_lines(desk.own, reserve->proof.coordinator_id)))
         return {};
+    // Another computer may go on with the same journal.
+    if (!TRY(find_orders_at_stake(desk.own, &copy->competition)).empty())
+        return {};
     TRY(keep_confirmed_orders(desk.own, copy->competition));
     TRY(changes.commit());
     return {};

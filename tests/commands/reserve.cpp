@@ -314,13 +314,27 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
 
     // Once that one is gone too, the role goes on.
     station.call("stop_desktop_draw_lan");
-    auto const slot_id = text_at(reserve.call("list_workspace_slots").get<json::Value::Array>()->at(0), "id");
-    reserve.call("lock_desktop_roster");
-    reserve.epoch = {};
-    reserve.epoch = text_at(reserve.call("open_workspace_slot", { { "slotId", slot_id }, { "transferCode", any_code } }), "epoch");
-    reserve.call("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
+    auto const open_anew = [](TestClient& page) {
+        auto const slot_id = text_at(page.call("list_workspace_slots").get<json::Value::Array>()->at(0), "id");
+        page.call("lock_desktop_roster");
+        page.epoch = {};
+        page.epoch = text_at(page.call("open_workspace_slot", { { "slotId", slot_id }, { "transferCode", any_code } }), "epoch");
+    };
+    open_anew(reserve);
+    auto const promoted = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
     EXPECT_EQ(role_of(reserve), "promoted");
     EXPECT_EQ(order_at(reserve), 1);
+
+    // Its operator agrees to the order of whoever goes on with the same journal, though its own has later ones.
+    for (char const order : { 'c', 'e' })
+        Secretary { station }.confirm(promoted, order);
+    reserve.call("stop_desktop_draw_lan");
+    open_anew(third);
+    instead = at(third.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed({ { "address", "10.0.0.4" } })));
+    instead.emplace("replaceOrders", true);
+    reserve.call("poll_desktop_draw_lan_confirmed", instead);
+    open_anew(reserve);
+    EXPECT_EQ(order_at(reserve), 2);
 }
 
 // Its computer is broken, and so is the reserve. Then it comes back.
