@@ -116,8 +116,13 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
                 )}
                 {!coordinator && <RearmSection {...props} />}
                 {!coordinator && role === 'none' && !protectedPrimary && (
-                    <fieldset disabled={busy}>
+                    <fieldset className="draw-controls" disabled={busy}>
                         <legend>На резервном компьютере</legend>
+                        {mayReplaceOthers && (
+                            <p className="muted">
+                                Если на этом компьютере действуют листы другого координатора, копия их сменит.
+                            </p>
+                        )}
                         <FileStep
                             label="Файл копии координатора"
                             extension=".trevalon-backup"
