@@ -73,6 +73,7 @@ export function ProtocolEntryForm(props: Props) {
     const [failed, setFailed] = useState(false); // to be saved as its operator wanted
     const newest = useRef(base); // known before the page shows it
     newest.current = base;
+    const known = useRef(0); // the revision that was there when its operator came to the form, or that he has saved since
     const sent = useRef<{ texts: Texts; confirms: boolean }>(undefined); // by the last press, and not saved yet
 
     useEffect(() => {
@@ -124,6 +125,10 @@ export function ProtocolEntryForm(props: Props) {
         const found = findWrongValue(target.name, target.value, state);
         if (found && !relatedTarget?.hasAttribute('aria-invalid')) showWrong(found);
     }
+
+    const noteComing = ({ currentTarget, relatedTarget }: FocusEvent<HTMLFormElement>) => {
+        if (!currentTarget.contains(relatedTarget)) known.current = base?.revision ?? 0;
+    };
 
     function handleKey(event: KeyboardEvent) {
         if (event.key === 'Escape') return onLeave();
@@ -195,7 +200,7 @@ export function ProtocolEntryForm(props: Props) {
         const own = (sent.current = { texts, confirms });
         const isSaved = await inTurn(() =>
             action.run({ status: 'Сохраняем протокол…', failure: explain }, async () => {
-                await storeOrKeep(command);
+                await storeOrKeep(command, looks);
                 if (leadsOn && hasGaps) onNext();
             }),
         );
@@ -212,19 +217,22 @@ export function ProtocolEntryForm(props: Props) {
     };
 
     // While it waited for its turn, an earlier state of the same protocol may have been saved.
-    async function store(command: ResultSaveCommand) {
-        newest.current = await submit({ ...command, expectedRevision: newest.current?.revision ?? 0 });
+    async function store(command: ResultSaveCommand, looks: boolean) {
+        // What a colleague has saved since then is not corrected by somebody who types without a look at the page.
+        const expectedRevision = command.reason && !looks ? known.current : (newest.current?.revision ?? 0);
+        newest.current = await submit({ ...command, expectedRevision });
+        known.current = newest.current.revision;
         protocol.settle(newest.current, texts);
     }
 
     // Where other computers have entered something else, the protocol waits for the decision as a draft. A confirmed result never
     // becomes one.
-    async function storeOrKeep(command: ResultSaveCommand) {
+    async function storeOrKeep(command: ResultSaveCommand, looks: boolean) {
         try {
-            await store(command);
+            await store(command, looks);
         } catch (rejection) {
             if (isUndecided(readErrorCode(rejection)) && command.paperConfirmed && !newest.current?.paperConfirmed)
-                await store({ ...command, paperConfirmed: false });
+                await store({ ...command, paperConfirmed: false }, looks);
             throw rejection;
         }
     }
@@ -270,6 +278,7 @@ export function ProtocolEntryForm(props: Props) {
                 noValidate
                 aria-label="Ввод протокола"
                 onSubmit={save}
+                onFocus={noteComing}
                 onBlur={checkLeft}
                 onKeyDown={handleKey}
             >
