@@ -1,0 +1,246 @@
+// Secretaries type protocols from paper, quickly and without a look at the screen. Saves take long, colleagues are quicker, and now and
+// then there is an Enter too few or too many. Whatever happens, a value is saved for the rider and in the field for which it was typed,
+// or not at all, and then the page says so.
+//
+// A seed decides all of it. It has six protocols: of dressage when it is odd, of show jumping when it is even. For a long run, name the
+// first seed and how many there are: TYPIST='100 80' TREVALON=../../build/dev/trevalon npm test typist.test.js
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { makeRoster, openRoster, reader, startProgram } from './program.js';
+
+const [first, count] = (process.env.TYPIST ?? '').split(' ').map(Number);
+const seeds = first ? Array.from({ length: count }, (_, i) => first + i) : [412, 525]; // these two meet every kind of trouble
+
+test('what is typed without a look at the page is saved in its place or not at all', { concurrency: 3 }, (context) =>
+    Promise.all(seeds.map((seed) => context.test(`seed ${seed}`, () => typeProtocols(seed)))),
+);
+
+async function typeProtocols(seed) {
+    const { page, home, stop } = await startProgram();
+    try {
+        const isJumping = seed % 2 === 0;
+        await page.evaluate(standBetween);
+        const pairs = await openProgram(page, home, isJumping);
+        const random = randomFrom(seed);
+        const protocols = pairs.map((pair, i) => ({
+            ...pair,
+            ...writeProtocol(isJumping, i, random),
+            ...chooseTrouble(pairs, i, random),
+        }));
+        await page.evaluate((protocols) => (window.protocols = protocols), protocols);
+
+        const session = await page.createCDPSession();
+        await session.send('Emulation.setCPUThrottlingRate', { rate: random() < 0.3 ? 4 : 1 });
+        const warned = await typeAll(page, session, protocols, random);
+        await page.waitForFunction(() => saving === 0 && performance.now() > savedAt + 500);
+        const faults = findFaults(protocols, warned, await page.evaluate(readOutcome));
+        if (faults.length) console.log((await page.evaluate(() => diary)).map((line) => line.join(' ')).join('\n'));
+        assert.deepEqual(faults, []);
+    } finally {
+        await stop();
+    }
+}
+
+function randomFrom(seed) {
+    let state = (seed * 1000003) % 2147483647;
+    return () => (state = (state * 48271) % 2147483647) / 2147483647;
+}
+
+async function openProgram(page, home, isJumping) {
+    const program = isJumping
+        ? { discipline: 'show_jumping', profile: 'rider_kids_90cm_b2', judges: [['JURY', 'Ким Олег']] }
+        : { profile: 'rider_kids_walk', judges: [['H', 'Ким Олег'], ['C', 'Орлова Вера'], ['B', 'Ершов Пётр']] };
+    const riders = ['Белова Анна', 'Анисимова Вера', 'Ким Олег', 'Антонова Юлия', 'Орлова Ева', 'Ершов Пётр'];
+    const starts = riders.map((rider) => [rider, 'Гранит']);
+    const { file, code } = makeRoster(home, { programs: [{ name: 'Езда', ...program, starts }] });
+    await openRoster(page, file, code);
+    const { find, press, shows } = reader(page);
+    await press('Результаты');
+    if (isJumping) {
+        await find('Способ хронометража').fill('electronic');
+        await find('Норма времени маршрута, с').fill('60');
+        await press('Сохранить нормы');
+        await shows('Нормы времени сохранены.');
+    }
+    await page.waitForSelector('.desktop-result-pairs-table button:enabled');
+    return page.$$eval('.desktop-result-pairs-table button', (buttons) => buttons.map(({ value: id, innerText: name }) => ({ id, name })));
+}
+
+// The values of a paper, which tell the pair and the field, and all that is typed for it, with the number of Enters after each.
+function writeProtocol(isJumping, pair, random) {
+    const marks = Array.from({ length: 12 }, (_, i) => (10 + (((pair * 12 + i) * 7) % 90)) / 10);
+    const values = isJumping ? [(4101 + pair * 101) / 100, 3 + pair, 1 + (pair % 2), 0] : [...marks, 0, 0];
+    const texts = values.map((value) => String(value).replace('.', ','));
+    texts.splice(isJumping ? 4 : 12, 0, ...(isJumping ? ['↓', '↓'] : ['↓'])); // no fall, and a result
+    const entries = [...texts, 'Анна', ' ', '', ''].map((text) => ({ text, enters: 1 })); // the last Enter opens the next pair
+    if (random() < 0.3) entries[Math.floor(random() * entries.length)].enters = random() < 0.5 ? 0 : 2;
+    return { values, entries, looksUp: random() < 0.4 };
+}
+
+// What happens when the page saves a protocol: a colleague has just saved the same one or one of the next, or it is refused.
+function chooseTrouble(pairs, i, random) {
+    const choose = (...choices) => choices[Math.floor(random() * choices.length)];
+    return {
+        delay: choose(0, 0, 300, 1000, 2000) * random(),
+        overtaken: random() < 0.3 ? pairs[i + choose(0, 1, 2)]?.id : undefined,
+        isDraft: random() < 0.3,
+        refusal: random() < 0.15 ? 'score_sync_pending' : undefined,
+    };
+}
+
+// Runs in the page: brings the troubles between it and the program, and keeps a diary of what was typed where.
+function standBetween() {
+    const { invoke } = trevalon;
+    Object.assign(window, { saving: 0, savedAt: 0, diary: [], byColleagues: [] });
+    const note = (text, value) => diary.push([text, JSON.stringify(value).replace(/"(assignment|element)Id":"[^"]+",?/g, '')]);
+
+    async function saveAsColleague(performanceId, isDraft, { command, ...args }, options) {
+        let marks = 0;
+        const input = JSON.parse(JSON.stringify(command.input), (key, value) => {
+            if (key === 'mark') return isDraft && ++marks > 5 ? null : '0.5';
+            if (key === 'elapsed') return '0.5';
+            return isDraft && ['officialRecord', 'decision'].includes(key) ? null : value;
+        });
+        const expectedRevision = performanceId === args.performanceId ? command.expectedRevision : 0;
+        const other = { ...command, expectedRevision, input, paperConfirmed: !isDraft, operatorName: 'Вера' };
+        await invoke('save_desktop_result', { ...args, performanceId, command: other }, options);
+        byColleagues.push(`${performanceId} ${expectedRevision + 1}`);
+        note('A colleague saves', { performanceId, other });
+    }
+
+    async function save(args, options) {
+        const protocol = protocols.find(({ id }) => id === args.performanceId);
+        const { delay, overtaken, isDraft, refusal } = protocol;
+        await new Promise((done) => setTimeout(done, delay));
+        protocol.overtaken = undefined;
+        if (overtaken) await saveAsColleague(overtaken, isDraft, args, options).catch(() => {}); // who may be late as well
+        if (refusal && args.command.paperConfirmed) throw { code: refusal, message: 'Сначала проверьте расхождения.' };
+        return invoke('save_desktop_result', args, options);
+    }
+
+    async function pass(name, args, options) {
+        if (name === 'get_desktop_results') window.program = { args, options };
+        if (name !== 'save_desktop_result') return invoke(name, args, options);
+        note('The page saves', args);
+        saving++;
+        try {
+            const answer = await save(args, options);
+            note('Saved', args.performanceId);
+            return answer;
+        } catch (error) {
+            note('Refused', [args.performanceId, error.code]);
+            throw error;
+        } finally {
+            saving--;
+            savedAt = performance.now();
+        }
+    }
+    window.trevalon = { ...trevalon, invoke: pass };
+
+    function noteKey({ key, target }) {
+        const pair = target.closest('section.results-form')?.querySelector('h3').innerText ?? '';
+        const place = `${pair} ${target.name || target.innerText?.slice(0, 40)}:`;
+        if (diary.at(-1)?.[0] !== place) diary.push([place, '']);
+        diary.at(-1)[1] += key === 'Enter' ? '⏎' : key;
+    }
+    addEventListener('keydown', noteKey, true);
+}
+
+// Answers the pairs that the page has asked to check, since it has stopped to take keys.
+async function typeAll(page, session, protocols, random) {
+    const codes = { Enter: 13, Escape: 27, ' ': 32, ArrowDown: 40 };
+    let taken; // by the page, as far as it has come
+    function send(type, key) {
+        const text = key === 'Enter' ? '\r' : key.length === 1 ? key : undefined;
+        const event = { type, key, windowsVirtualKeyCode: codes[key], text: type === 'keyDown' ? text : undefined };
+        taken = session.send('Input.dispatchKeyEvent', event);
+    }
+    let held;
+    function release() {
+        if (held) send('keyUp', held);
+        held = undefined;
+    }
+    // The next key goes down before this one comes up, and nobody waits for the page.
+    async function press(key) {
+        if (held === key) release();
+        send('keyDown', key);
+        await sleep(25);
+        release();
+        held = key;
+        await sleep(random() * 10);
+    }
+    async function open({ id }) {
+        const button = await page.$(`button[value="${id}"]`);
+        await button.evaluate((button) => button.scrollIntoView({ block: 'center' }));
+        await button.click();
+    }
+
+    const warned = new Set();
+    let last = []; // what was typed since a look at the page, and what was typed just before it
+    await open(protocols[0]);
+    for (const [i, { id, entries, looksUp }] of protocols.entries()) {
+        last.push(id);
+        for (const { text, enters } of entries) {
+            for (const key of text) await press(key === '↓' ? 'ArrowDown' : key);
+            for (let enter = 0; enter < enters; enter++) await press('Enter');
+        }
+        const next = protocols[i + 1];
+        if (next && !looksUp) continue;
+        release();
+        await taken;
+        if (await page.evaluate(() => document.body.innerText.includes('Ввод остановлен'))) {
+            for (const id of last) warned.add(id);
+            await press('Escape');
+            release();
+            if (next) await open(next);
+        }
+        last = [id];
+    }
+    return warned;
+}
+
+// Runs in the page.
+async function readOutcome() {
+    const histories = protocols.map(async ({ id: performanceId }) => {
+        const history = await trevalon.invoke('get_desktop_result_history', { ...program.args, performanceId }, program.options);
+        return history.map((saved) => ({ ...saved, isColleagues: byColleagues.includes(`${performanceId} ${saved.revision}`) }));
+    });
+    const messages = document.querySelectorAll('[role=alert], section.results-form:not([hidden]) h3'); // or the protocol is open
+    return { histories: await Promise.all(histories), told: [...messages].map(({ innerText }) => innerText).join() };
+}
+
+function findFaults(protocols, warned, { histories, told }) {
+    const faults = [];
+    for (const [i, { id, name, values, entries, refusal }] of protocols.entries()) {
+        const fields = entries.map(({ text, enters }) => text + '⏎'.repeat(enters)).join('').split('⏎'); // as the keys fill them
+        const own = histories[i].filter(({ isColleagues }) => !isColleagues);
+        for (const { revision, input, reason, paperConfirmed } of own) {
+            const before = histories[i].find((saved) => saved.revision === revision - 1);
+            const kept = before ? listValues(before.input) : [];
+            const isRight = (value, at) =>
+                [null, values[at], kept[at]].includes(value) ||
+                // Where an Enter is missing, two counts run together, and nobody can tell.
+                (input.phases && !paperConfirmed && value === toNumber(fields[at]));
+            const saved = listValues(input);
+            const decision = (input.officialRecord ?? input.decision)?.disposition ?? 'score';
+            if (!saved.every(isRight) || decision !== 'score')
+                faults.push(`${name}, revision ${revision}: saved ${decision} ${saved}, typed score ${values}`);
+            if (before?.paperConfirmed) faults.push(`${name}, revision ${revision}: replaced a confirmed one, since ${reason}`);
+        }
+        if (warned.has(id) || own.some(({ paperConfirmed }) => paperConfirmed)) continue;
+        const hasSlip = [...(protocols[i - 1]?.entries ?? []), ...entries].some(({ enters }) => enters !== 1);
+        const isHindered = hasSlip || refusal || protocols.some(({ overtaken }) => overtaken === id);
+        if (!isHindered) faults.push(`${name}: not saved, though nothing hindered it`);
+        else if (!told.includes(name)) faults.push(`${name}: not saved, and the page doesn't say so`);
+    }
+    return faults;
+}
+
+const listValues = ({ sheets, officialRecord: record, phases }) =>
+    (sheets
+        ? [...sheets.flatMap(({ marks }) => marks.map(({ mark }) => mark)), record?.schemeErrors, record?.technicalErrors]
+        : [phases[0].elapsed, phases[0].knockdowns, phases[0].waterFaults, phases[0].disobediences]
+    ).map((value) => toNumber(String(value ?? '')));
+
+const toNumber = (text) => (text ? Number(text.replace(',', '.')) : null);
