@@ -147,13 +147,16 @@ Result<> ensure_nobody_else_coordinates(CompetitionHandle const& here, Competiti
     return fail(draw_lan_conflict(refusal + " через 10 секунд запустите этот."));
 }
 
-Result<> keep_orders_of(CompetitionHandle const& coordinated, CompetitionHandle const& here)
+// This computer follows nobody any more, and shows what is confirmed there.
+Result<> go_by_orders_of(CompetitionHandle const& coordinated, CompetitionHandle const& here)
 {
     auto own = TRY(here.open_step());
     auto workspace = TRY(coordinated.open_step());
     auto transaction = TRY(Transaction::begin(own.database));
     TRY(keep_confirmed_orders(own, workspace));
     TRY(transaction.commit());
+    // Else a program that is killed before its page does so goes back to the one whose role it has taken.
+    (void)keep_followed_coordinator(own, {});
     return {};
 }
 
@@ -213,7 +216,7 @@ Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, Work
         TRY(ensure_nobody_else_coordinates(here, coordinated, start));
     auto endpoint = TRY(coordinator.start(coordinated, start.address, start.mode, start.reserve));
     if (start.mode != DrawLanMode::Relay)
-        TRY(stop_if_failed(coordinator, keep_orders_of(coordinated, here)));
+        TRY(stop_if_failed(coordinator, go_by_orders_of(coordinated, here)));
     return endpoint;
 }
 

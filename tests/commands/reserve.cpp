@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "commands/Secretary.h"
+#include "coordination/FollowedCoordinator.h"
 #include "database/Query.h"
 #include "database/WorkspaceDatabase.h"
 
@@ -564,7 +565,9 @@ TEST(KilledReserve, ComesBackInAStateThatLeadsOn)
     EXPECT_EQ(describe(reserve.insist<DrawLanFailoverState>("prepare_desktop_draw_lan_reserve", {}, backup)), "prepared");
 
     auto const relay = reserve.program->call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
-    EXPECT_EQ(secretary.confirm(primary.insist<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay)), 'b'), 2);
+    auto const front = primary.insist<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
+    EXPECT_EQ(secretary.confirm(front, 'b'), 2);
+    reserve.program->call("keep_desktop_draw_lan_coordinator", { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.1", front.code }) } });
     EXPECT_EQ(secretary.confirm(reserve.insist<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), 'c'), 3);
 
     reserve.restart();
