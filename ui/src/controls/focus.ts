@@ -38,9 +38,13 @@ export const once = (news: object, lead: typeof leadTo) => (element: HTMLElement
 };
 
 // For the `ref` of a message that floats at the lower edge of the window: it makes way for the field that has the focus, but
-// not for its own button, which would run away from the mouse.
-export function makeWay(message: HTMLElement | null) {
+// not for its own button, which would run away from the mouse. One that stays says why nothing can be typed there.
+export function makeWay(message: HTMLElement | null, stays = false) {
     if (!message) return;
+    if (stays) {
+        message.style.bottom = '';
+        return;
+    }
     function place() {
         if (message!.matches(':focus-within') || message!.querySelector('button:hover')) return;
         message!.style.bottom = '';

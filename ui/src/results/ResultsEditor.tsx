@@ -182,7 +182,7 @@ export function ResultsEditor(props: EditorProps) {
                     {state && state.profile.label !== program.name && ` · ${state.profile.label}`}
                 </p>
                 {/* Whatever comes or goes there makes way anew. */}
-                <div className="results-messages" ref={(messages) => makeWay(messages)}>
+                <div className="results-messages" ref={(messages) => makeWay(messages, isStopped)}>
                     {isStopped && (
                         <p role="alert" className="results-stopped">
                             Ввод остановлен: здесь цифры не вводятся. Проверьте последние протоколы, затем нажмите Esc.
