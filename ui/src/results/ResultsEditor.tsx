@@ -126,9 +126,13 @@ export function ResultsEditor(props: EditorProps) {
 
     const refresh = async () => results.replace(await load());
 
-    // The chosen pair is what the operator works on: its form comes to the top of the window.
+    // The chosen pair is what the operator works on: its form comes to the top of the window, unless its next field lies too far
+    // below that.
     useEffect(() => {
-        if (selected) document.getElementById(`protocol-${selected}`)?.scrollIntoView();
+        const title = selected && document.getElementById(`protocol-${selected}`);
+        if (!title) return;
+        title.scrollIntoView();
+        title.parentElement!.querySelector(':focus')?.scrollIntoView({ block: 'nearest' });
     }, [selected]);
 
     const isJumping = state?.profile.discipline === 'show_jumping';
