@@ -363,12 +363,17 @@ test.each([
     },
 );
 
-test('whoever types one protocol after the other is stopped at one that is confirmed already', async () => {
+// Somebody has confirmed the protocols of these pairs.
+function startConfirmed(...pairs: string[]) {
     const { save } = startResults(dressage);
     const decision: Record<string, string> = { disposition: 'score', schemeErrors: '0', technicalErrors: '0' };
     const input = readProtocolInput({ get: (field) => decision[field] ?? '7' }, dressage);
     const command = { expectedRevision: 0, expectedSetupRevision: null, paperConfirmed: true };
-    save('p1', { ...command, input, operatorName: 'Вера', reason: null });
+    for (const pair of pairs) save(pair, { ...command, input, operatorName: 'Вера', reason: null });
+}
+
+test('whoever types one protocol after the other is stopped at one that is confirmed already', async () => {
+    startConfirmed('p1');
     render(<Editor id="dressage" />);
     await press('Орлов Пётр · Буран');
     await enter('7');
@@ -377,7 +382,17 @@ test('whoever types one protocol after the other is stopped at one that is confi
     await screen.findByText(/^Ввод остановлен/);
 
     await user.keyboard('{Escape}{Escape}{Enter}'); // to correct it
-    expect(document.activeElement).toHaveProperty('name', expect.stringMatching(/^mark:/));
+    expect(focused()).toBe('mark:H:1');
+});
+
+test('confirmed protocols are corrected one after the other by the keys', async () => {
+    startConfirmed('p1', 'p2');
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await user.type(field('Причина исправления'), 'Описка{Enter} {Enter}{Enter}');
+    expect(focused()).toBe('Семёнова Анна · Алмаз');
+    await user.keyboard('{Enter}');
+    expect(focused()).toBe('mark:H:1');
 });
 
 test('a digit that meets a button stops the keys until somebody has looked', async () => {

@@ -43,7 +43,7 @@ interface Props {
     onTyped: (typed: boolean) => void; // hears whether the form holds what is not saved
     onRefused: (refused: boolean) => void; // hears whether that was to be saved already
     onLeave: () => void; // what is typed stays here
-    onNext: () => void; // leads on to the next pair
+    onNext: (wasCorrected?: boolean) => void; // leads on to the next pair
     inTurn: (save: () => Promise<boolean>) => Promise<boolean>; // runs it when all that was submitted before is saved
     submit: (command: ResultSaveCommand) => Promise<SavedResult>;
     history: () => Promise<SavedResult[]>;
@@ -152,7 +152,7 @@ export function ProtocolEntryForm(props: Props) {
         // Whoever confirms by the keys types on without a look at the page. Where a refusal led him, his next keys would decide
         // something, so he is always led on to the next pair.
         const looks = !currentPress().isKey || (!confirms && submitter === document.activeElement);
-        if (confirms && !looks) onNext();
+        if (confirms && !looks) onNext(base?.paperConfirmed);
         try {
             void send(readCommand(confirms), looks);
         } catch (found) {

@@ -40,7 +40,7 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
-    const ledTo = useRef<string>(undefined); // the pair to which the keys have just led after a protocol was confirmed
+    const ledTo = useRef<string>(undefined); // the pair to which the keys have just led after a new protocol was confirmed
     const focusLater = useLaterFocus();
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
@@ -72,9 +72,9 @@ export function ResultsEditor(props: EditorProps) {
 
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
-    function leadOnFrom(row: ResultRow) {
+    function leadOnFrom(row: ResultRow, wasCorrected = false) {
         const next = state!.rows[state!.rows.indexOf(row) + 1];
-        ledTo.current = currentPress().isKey ? next?.performanceId : undefined;
+        ledTo.current = currentPress().isKey && !wasCorrected ? next?.performanceId : undefined;
         focusPair(next ?? row);
     }
 
@@ -157,7 +157,7 @@ export function ResultsEditor(props: EditorProps) {
             onTyped={note(setTyped, row)}
             onRefused={note(setRefused, row)}
             onLeave={() => focusPair(row)}
-            onNext={() => leadOnFrom(row)}
+            onNext={(wasCorrected) => leadOnFrom(row, wasCorrected)}
             inTurn={turns.inTurn}
             submit={(command) => submit(row.performanceId, command)}
             history={() => invoke('get_desktop_result_history', { programId, performanceId: row.performanceId })}
