@@ -353,13 +353,15 @@ test.each([
         await press('Орлов Пётр · Буран');
         if (mark) await enter(mark);
         else await user.type(field('Имя оператора'), 'Анна{Enter} {Enter}{Enter}');
-        await screen.findByText('Протокол не сохранён: Орлов Пётр · Буран.');
+        const message = 'Протокол не сохранён: Орлов Пётр · Буран. Откройте его снова.';
+        await screen.findByText(message);
         expect(focused()).toBe('Семёнова Анна · Алмаз');
         await user.keyboard('{Enter}8');
         expect(focused()).toBe('mark:H:1');
-        screen.getByText('Протокол не сохранён: Орлов Пётр · Буран. Откройте его снова.');
+        screen.getByText(message);
         await user.keyboard('{Escape}{ArrowUp}{Enter}');
         expect(focused()).toBe(found);
+        expect(screen.queryByText(message)).toBeNull();
     },
 );
 
@@ -389,7 +391,11 @@ test('confirmed protocols are corrected one after the other by the keys', async 
     startConfirmed('p1', 'p2');
     render(<Editor id="dressage" />);
     await press('Орлов Пётр · Буран');
-    await user.type(field('Причина исправления'), 'Описка{Enter} {Enter}{Enter}');
+    await press('Сохранить черновик');
+    expect(focused()).toBe('reason');
+    await user.keyboard('Описка{Escape}');
+    expect(screen.queryByText(/^Протокол не сохранён/)).toBeNull(); // there was nothing to save
+    await user.type(field('Причина исправления'), '{Enter} {Enter}{Enter}');
     expect(focused()).toBe('Семёнова Анна · Алмаз');
     await user.keyboard('{Enter}');
     expect(focused()).toBe('mark:H:1');

@@ -84,6 +84,7 @@ export function ProtocolEntryForm(props: Props) {
 
     // What was kept as a draft is still to be confirmed.
     const isUnsaved = failed && (isTyped || base?.paperConfirmed === false);
+    if (failed && !isUnsaved) setFailed(false); // what is typed next was not refused
     useEffect(() => {
         if (!isUnsaved) return;
         onRefused(true);

@@ -36,6 +36,8 @@ export function ResultsEditor(props: EditorProps) {
     const [typed, setTyped] = useState<string[]>([]); // the performances whose forms hold what is not saved
     const [status, setStatus] = useState<string | null>(null);
     const [refused, setRefused] = useState<string[]>([]); // the performances whose protocols could not be saved
+    const [hasForm, setHasForm] = useState(false); // the operator works in the form of the selected one
+    if (hasForm && !visible) setHasForm(false); // what is hidden loses the focus unheard
     const [wantedReview, setWantedReview] = useState<WantedReview | null>(null);
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
@@ -125,6 +127,8 @@ export function ResultsEditor(props: EditorProps) {
     }
 
     const refresh = async () => results.replace(await load());
+    const noteFocus = (element: Element | null) => setHasForm(Boolean(element?.closest('section.results-form')));
+    const toOpen = refused.filter((id) => id !== selected || !hasForm);
 
     // The chosen pair is what the operator works on: its form comes to the top of the window, unless its next field lies too far
     // below that.
@@ -178,7 +182,14 @@ export function ResultsEditor(props: EditorProps) {
     );
     const titleId = `results-${program.id}`;
     return (
-        <section className="results-workspace" aria-labelledby={titleId} aria-busy={!state && !failure} ref={section}>
+        <section
+            className="results-workspace"
+            aria-labelledby={titleId}
+            aria-busy={!state && !failure}
+            ref={section}
+            onFocus={({ target }) => noteFocus(target)}
+            onBlur={({ relatedTarget }) => noteFocus(relatedTarget)}
+        >
             <header>
                 <h2 id={titleId}>{readOnly ? 'Сохранённые результаты' : 'Ввод результатов'}</h2>
                 <p className="muted">
@@ -192,12 +203,11 @@ export function ResultsEditor(props: EditorProps) {
                             Ввод остановлен: здесь цифры не вводятся. Проверьте последние протоколы, затем нажмите Esc.
                         </p>
                     )}
-                    {refused.length > 0 && (
+                    {toOpen.length > 0 && (
                         <p role="alert" className="results-refused">
-                            {refused.length === 1 ? 'Протокол не сохранён' : 'Протоколы не сохранены'}:{' '}
-                            {namePairs(refused)}.
-                            {refused.some((id) => id !== selected) &&
-                                (refused.length === 1 ? ' Откройте его снова.' : ' Откройте их снова.')}
+                            {toOpen.length === 1
+                                ? `Протокол не сохранён: ${namePairs(toOpen)}. Откройте его снова.`
+                                : `Протоколы не сохранены: ${namePairs(toOpen)}. Откройте их снова.`}
                         </p>
                     )}
                     {turns.isLong && <p role="status">Сохраняем протоколы по очереди. Осталось — {turns.count}.</p>}
