@@ -155,7 +155,7 @@ Result<> go_by_orders_of(CompetitionHandle const& coordinated, CompetitionHandle
     auto transaction = TRY(Transaction::begin(own.database));
     TRY(keep_confirmed_orders(own, workspace));
     TRY(transaction.commit());
-    // Else a program that is killed before its page does so goes back to the one whose role it has taken.
+    // Else a program that is killed before its page does so goes back to the one whose role it has taken. Where it fails, the page tries again.
     (void)keep_followed_coordinator(own, {});
     return {};
 }
