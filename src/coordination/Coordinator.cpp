@@ -34,7 +34,7 @@ public:
         return endpoint;
     }
 
-    bool was_asked_within(Clock::duration time) const { return Clock::now() - m_asked_at.load() < time; }
+    Clock::time_point asked_at() const { return m_asked_at; }
 
     // Until it is told to stop or the listener fails.
     Result<> serve(std::stop_token const&);
@@ -329,8 +329,15 @@ std::optional<DrawLanEndpoint> DrawLanCoordinator::endpoint() const
     if (!m_running || m_running->job.has_ended())
         return std::nullopt;
     auto endpoint = m_running->run->endpoint();
-    endpoint.is_unused = !m_running->run->was_asked_within(m_patience);
+    endpoint.is_unused = Clock::now() - m_running->run->asked_at() >= m_patience;
     return endpoint;
+}
+
+std::optional<DrawLanClient::Clock::time_point> DrawLanCoordinator::relayed_at() const
+{
+    std::lock_guard const lock(m_running_mutex);
+    bool const is_relay = m_running && m_running->run->endpoint().mode == DrawLanMode::Relay;
+    return is_relay ? std::optional(m_running->run->asked_at()) : m_relayed_at;
 }
 
 bool DrawLanCoordinator::decides() const
@@ -352,7 +359,9 @@ Result<LanDrawResponse> DrawLanCoordinator::answer(DrawLanRequest const& request
 
 Result<> DrawLanCoordinator::stop_running()
 {
+    auto const relayed_at = this->relayed_at();
     std::unique_lock lock(m_running_mutex);
+    m_relayed_at = relayed_at;
     auto running = std::exchange(m_running, {});
     lock.unlock();
     return running ? running->job.stop() : Result<> {};

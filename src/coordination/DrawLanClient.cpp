@@ -59,6 +59,7 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
     std::unique_lock const lock(m_exchange, std::try_to_lock);
     if (!lock)
         return fail(WorkspaceError(ErrorCode::draw_lan_busy, "Сначала дождитесь завершения текущего обмена с координатором."));
+    auto const asked_at = Clock::now();
     auto session = open_session(partner, m_stop.get_token());
     auto reply = session ? exchange(std::move(*session), request, partner.admission) : std::nullopt;
     if (m_stop.stop_requested())
@@ -69,10 +70,12 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
         return fail(draw_lan_unanswered());
     {
         std::lock_guard const last_answer_lock(m_last_answer_mutex);
-        auto line_id = find_line(request, *reply);
-        if (!line_id && m_last_answer && m_last_answer->from == partner.address)
-            line_id = std::move(m_last_answer->line_id);
-        m_last_answer = { partner.address, std::chrono::steady_clock::now(), std::move(line_id) };
+        std::optional<Line> line;
+        if (auto id = find_line(request, *reply))
+            line = { std::move(*id), asked_at };
+        else if (m_last_answer && m_last_answer->from == partner.address)
+            line = std::move(m_last_answer->line);
+        m_last_answer = { partner.address, Clock::now(), std::move(line) };
     }
     if (auto* rejected = std::get_if<DrawLanRejection>(&reply->status))
         return fail(std::move(rejected->error));
@@ -82,7 +85,7 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
 std::optional<DrawLanClient::Answer> DrawLanClient::last_answer() const
 {
     std::lock_guard const lock(m_last_answer_mutex);
-    bool const is_recent = m_last_answer && std::chrono::steady_clock::now() - m_last_answer->time < std::chrono::seconds(10);
+    bool const is_recent = m_last_answer && Clock::now() - m_last_answer->time < std::chrono::seconds(10);
     return is_recent ? m_last_answer : std::nullopt;
 }
 
@@ -92,8 +95,8 @@ std::optional<Ipv4Endpoint> DrawLanClient::followed_coordinator() const
     return answer ? std::optional(answer->from) : std::nullopt;
 }
 
-std::optional<std::string> DrawLanClient::followed_line() const
+std::optional<DrawLanClient::Line> DrawLanClient::followed_line() const
 {
     auto const answer = last_answer();
-    return answer ? answer->line_id : std::nullopt;
+    return answer ? answer->line : std::nullopt;
 }

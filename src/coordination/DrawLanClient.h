@@ -28,6 +28,12 @@ WorkspaceError draw_lan_unanswered();
 // Sends requests to a coordinator, one at a time, from any thread.
 class DrawLanClient {
 public:
+    using Clock = std::chrono::steady_clock;
+    struct Line {
+        std::string id;
+        Clock::time_point asked_at; // before the answer that told it last
+    };
+
     // The coordinator's answer or refusal. draw_lan_busy while another request is under way, draw_locked once the client is
     // closed, draw_unavailable when there is no answer for whatever reason: then nobody knows whether the coordinator has done what
     // it was asked for, and the same request must be sent again. Only who asks for confirmed orders is told by
@@ -37,7 +43,7 @@ public:
     // The coordinator that has answered last, with whatever, unless that was more than ten seconds ago: this computer follows it.
     std::optional<Ipv4Endpoint> followed_coordinator() const;
     // The line under which it confirms orders (ConfirmedOrders.h), once an answer has told: it may have confirmed none.
-    std::optional<std::string> followed_line() const;
+    std::optional<Line> followed_line() const;
 
     // For good. Breaks off a request that is under way.
     void close() { m_stop.request_stop(); }
@@ -45,8 +51,8 @@ public:
 private:
     struct Answer {
         Ipv4Endpoint from;
-        std::chrono::steady_clock::time_point time;
-        std::optional<std::string> line_id;
+        Clock::time_point time;
+        std::optional<Line> line;
     };
 
     std::optional<Answer> last_answer() const;

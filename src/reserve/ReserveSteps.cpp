@@ -120,7 +120,7 @@ Result<> install(ArrivedWorkspace& arrived, std::filesystem::path const& databas
 
 // Every start by a role asks here. It goes on with its journal without a question, and so nobody but its partner may still answer this
 // computer as the coordinator.
-Result<> ensure_nobody_else_coordinates(CompetitionHandle const& here, CompetitionHandle const& coordinated, StartWithReserve const& start)
+Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, CompetitionHandle const& here, CompetitionHandle const& coordinated, StartWithReserve const& start)
 {
     auto own = TRY(here.open_step());
     auto journal = TRY(coordinated.open_step());
@@ -132,9 +132,11 @@ Result<> ensure_nobody_else_coordinates(CompetitionHandle const& here, Competiti
     if (!heard || heard == start.address || heard == start.reserve.address)
         return {};
 
-    bool const is_of_line = start.heard_line == role->proof.coordinator_id;
+    bool const is_of_line = start.heard_line && start.heard_line->id == role->proof.coordinator_id;
+    // The main computer tells only what it has just got from here.
+    bool const may_be_main = start.heard_line ? is_of_line && coordinator.relayed_at() >= start.heard_line->asked_at : true;
     bool const is_main_with_role = role->state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
-    if (start.mode == DrawLanMode::Promoted && !is_main_with_role && (is_of_line || !start.heard_line)) {
+    if (start.mode == DrawLanMode::Promoted && !is_main_with_role && may_be_main) {
         // The main computer was heard until it broke, and every order from there is in the reserve's journal.
         auto const has_all = check_reserve_copy_against_received(journal, own);
         if (has_all || has_all.error().code != ErrorCode::draw_lan_conflict)
@@ -213,7 +215,7 @@ Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, Work
     if (start.mode == DrawLanMode::Protected && start.reserve.address == start.address)
         return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
     if (start.mode != DrawLanMode::Relay)
-        TRY(ensure_nobody_else_coordinates(here, coordinated, start));
+        TRY(ensure_nobody_else_coordinates(coordinator, here, coordinated, start));
     auto endpoint = TRY(coordinator.start(coordinated, start.address, start.mode, start.reserve));
     if (start.mode != DrawLanMode::Relay)
         TRY(stop_if_failed(coordinator, go_by_orders_of(coordinated, here)));

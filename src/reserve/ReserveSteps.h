@@ -37,7 +37,7 @@ struct StartWithReserve {
     Ipv4Endpoint address; // of this computer
     DrawLanReserveAddress reserve {}; // of a protected coordinator
     std::optional<Ipv4Endpoint> heard_just_now {}; // the coordinator that this computer has followed until now
-    std::optional<std::string> heard_line {}; // under which that one confirms orders, if it has told
+    std::optional<DrawLanClient::Line> heard_line {}; // under which that one confirms orders, if it has told
 };
 
 // Starts the coordinator from the workspace that the mode needs, unless another coordinator still answers: the role goes on without a

@@ -294,10 +294,14 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     // A third computer goes on with the journal.
     third.call("restore_desktop_draw_lan_reserve_backup", {}, isolated, journal);
     auto const successor = third.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed({ { "address", "10.0.0.4" } }));
-    EXPECT_EQ(Secretary { station }.confirm(successor, 'b'), 2);
-    for (auto* page : { &primary, &reserve })
-        page->call("poll_desktop_draw_lan_confirmed", at(successor));
-    expect_to_wait(", если он работал без резерва, верните роль основному компьютеру файлом передачи.");
+    for (bool const has_newer : { false, true }) {
+        if (has_newer) {
+            EXPECT_EQ(Secretary { station }.confirm(successor, 'b'), 2);
+        }
+        for (auto* page : { &primary, &reserve })
+            page->call("poll_desktop_draw_lan_confirmed", at(successor));
+        expect_to_wait(", если он работал без резерва, верните роль основному компьютеру файлом передачи.");
+    }
     EXPECT_EQ(role_of(primary), "none protected");
     EXPECT_EQ(role_of(reserve), "paired, at stake: Утро");
     third.call("stop_desktop_draw_lan");
