@@ -63,7 +63,11 @@ function SectionTable({ section: { heading, columns, rows, notes }, marks }: Sec
             {columns.length === 0 ? (
                 texts
             ) : (
-                <div className="table-with-text" style={{ '--note-lines': countLines(notes) } as CSSProperties}>
+                <div
+                    className="table-with-text"
+                    // Without rows the notes would cover the headings.
+                    style={{ '--note-lines': rows.length > 0 ? countLines(notes) : 0 } as CSSProperties}
+                >
                     <ReportTable
                         headingId={headingId}
                         marks={marks}
