@@ -53,6 +53,7 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
 Result<> stop_desktop_draw_lan(ScopedCall& scoped)
 {
     auto& coordinator = scoped.state.session.draw_coordinator;
+    coordinator.leave_reserve(); // whoever waits for it holds the session
     // The page asks for what is confirmed every few seconds, and may not have heard of the last order. What fails here is done when the
     // competition is opened.
     auto call = SessionCall::open(scoped.state, std::move(scoped.scope));
