@@ -32,7 +32,7 @@ Result<DrawLanFailoverState> prepare_desktop_draw_lan_reserve(SessionCall& call,
     return read_failover_state(desk_of(call));
 }
 
-Result<DrawLanEndpoint> start(ScopedCall& call, StartWithReserve start)
+Result<DrawLanEndpoint, DrawLanRefusal> start(ScopedCall& call, StartWithReserve start)
 {
     auto const session = TRY(call.state.session.hold());
     start.heard_just_now = session.draw_news()->followed_coordinator();
@@ -40,20 +40,20 @@ Result<DrawLanEndpoint> start(ScopedCall& call, StartWithReserve start)
     return start_with_reserve(call.state.session.draw_coordinator, call.state.databases, call.database_path(), *session, start);
 }
 
-Result<DrawLanEndpoint> start_desktop_draw_lan_relay(ScopedCall& call, std::string const& address)
+Result<DrawLanEndpoint, DrawLanRefusal> start_desktop_draw_lan_relay(ScopedCall& call, std::string const& address)
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
     return start(call, { DrawLanMode::Relay, endpoint });
 }
 
-Result<DrawLanEndpoint> start_desktop_draw_lan_protected(ScopedCall& call, std::string const& address, std::string const& reserve_address, std::string const& reserve_code)
+Result<DrawLanEndpoint, DrawLanRefusal> start_desktop_draw_lan_protected(ScopedCall& call, std::string const& address, std::string const& reserve_address, std::string const& reserve_code, std::optional<bool> replace_orders)
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
     auto const reserve = TRY(parse_draw_lan_address(reserve_address));
-    return start(call, { DrawLanMode::Protected, endpoint, { reserve, reserve_code } });
+    return start(call, { .mode = DrawLanMode::Protected, .address = endpoint, .reserve = { reserve, reserve_code }, .replace_orders = replace_orders.value_or(false) });
 }
 
-Result<DrawLanEndpoint> promote_desktop_draw_lan_reserve(ScopedCall& call, std::string const& address, bool isolated_confirmed)
+Result<DrawLanEndpoint, DrawLanRefusal> promote_desktop_draw_lan_reserve(ScopedCall& call, std::string const& address, bool isolated_confirmed)
 {
     auto const endpoint = TRY(parse_draw_lan_address(address));
     if (!isolated_confirmed)
@@ -112,7 +112,7 @@ constexpr Command reserve_commands[] {
     command<get_desktop_draw_lan_failover_state>("get_desktop_draw_lan_failover_state"),
     command<prepare_desktop_draw_lan_reserve>("prepare_desktop_draw_lan_reserve"),
     command<start_desktop_draw_lan_relay>("start_desktop_draw_lan_relay", { "address" }),
-    command<start_desktop_draw_lan_protected>("start_desktop_draw_lan_protected", { "address", "reserveAddress", "reserveCode" }),
+    command<start_desktop_draw_lan_protected>("start_desktop_draw_lan_protected", { "address", "reserveAddress", "reserveCode", "replaceOrders" }),
     command<promote_desktop_draw_lan_reserve>("promote_desktop_draw_lan_reserve", { "address", "isolatedConfirmed" }),
     command<save_desktop_draw_lan_reserve_backup>("save_desktop_draw_lan_reserve_backup"),
     command<restore_desktop_draw_lan_reserve_backup>("restore_desktop_draw_lan_reserve_backup"),

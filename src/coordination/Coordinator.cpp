@@ -50,8 +50,8 @@ private:
 
     Result<> watch_right();
     Result<> claim(OrdersFromElsewhere);
-    Result<> take_role();
-    Result<> meet_reserve();
+    Result<> take_role(DrawLanReserveAddress const&);
+    Result<> meet_reserve(DrawLanReserveAddress const&);
     Result<> retire();
     void break_off();
     void show_address(Ipv4Endpoint const& address)
@@ -100,7 +100,7 @@ Result<std::unique_ptr<DrawLanCoordinator::Run>> DrawLanCoordinator::Run::start(
 
     TRY(run->claim(orders));
     run->m_reserve = { reserve.address, reserve.code, run->m_competition.key(), run->m_package_digest };
-    auto const taken = run->take_role();
+    auto const taken = run->take_role(reserve);
     if (!taken) {
         (void)run->retire(); // the next start does away with it as well
         return fail(taken.error());
@@ -137,14 +137,14 @@ Result<> DrawLanCoordinator::Run::claim(OrdersFromElsewhere orders)
     return {};
 }
 
-Result<> DrawLanCoordinator::Run::take_role()
+Result<> DrawLanCoordinator::Run::take_role(DrawLanReserveAddress const& reserve)
 {
     if (m_endpoint.mode == DrawLanMode::Promoted)
         return m_competition.in_step(promote_draw_lan_failover);
-    return m_endpoint.mode == DrawLanMode::Protected ? meet_reserve() : Result<> {};
+    return m_endpoint.mode == DrawLanMode::Protected ? meet_reserve(reserve) : Result<> {};
 }
 
-Result<> DrawLanCoordinator::Run::meet_reserve()
+Result<> DrawLanCoordinator::Run::meet_reserve(DrawLanReserveAddress const& reserve)
 {
     auto const silence = reserve_failure("не подтвердил связь. Проверьте, запущен ли на нём приём, его адрес, код и файл состава.");
     auto const offer = TRY(ask_reserve({ DrawLanRequest::RelayProof {} }, silence));
@@ -155,6 +155,8 @@ Result<> DrawLanCoordinator::Run::meet_reserve()
         auto step = TRY(m_competition.open_step());
         TRY(record_proxied_failover(step, offered->proof));
     }
+    if (reserve.check)
+        TRY(reserve.check([&](DrawLanRequest const& request) { return ask_reserve(request, silence); }));
     auto const activation = TRY(ask_reserve({ DrawLanRequest::RelayActivate { offered->proof } }, silence));
     auto const* activated = std::get_if<LanDrawResponse::RelayReady>(&activation.kind);
     if (!activated || activated->proof != offered->proof)

@@ -22,6 +22,7 @@ struct DrawLanEndpoint {
 struct DrawLanReserveAddress {
     Ipv4Endpoint address;
     std::string code; // as typed
+    std::function<Result<>(DrawLanQuestion const&)> check {}; // may ask the reserve, and refuse the start, before the two connect
 };
 
 // This computer as the one that decides the start orders for the office. It answers the requests of the others on threads of

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <mutex>
 #include <stop_token>
 
@@ -21,6 +22,8 @@ struct DrawLanPartner {
     Bytes32 package_digest;
     DrawAdmission admission {};
 };
+
+using DrawLanQuestion = std::function<Result<LanDrawResponse>(DrawLanRequest const&)>;
 
 // draw_unavailable, as for a request without an answer.
 WorkspaceError draw_lan_unanswered();

@@ -188,6 +188,27 @@ static Result<DrawLanChanges> find_changes(OpenCompetition& own, ConfirmedNews c
     return changes;
 }
 
+Result<DrawLanChanges> find_changes_by_reserve(CompetitionHandle const& own, DrawLanQuestion const& ask)
+{
+    DrawLanChanges changes;
+    auto const role = TRY(own.in_step(read_proxied_draw_lan_failover));
+    for (auto const& order : TRY(own.in_step(list_orders_from_elsewhere))) {
+        if (!role || order.cursor.coordinator_id != role->coordinator_id)
+            continue;
+        auto const news = ask_for_confirmed_order(ask, order.program_id, order.cursor);
+        if (!news && news.error().code == ErrorCode::draw_lan_conflict)
+            break; // it tells nobody of any order before it is connected
+        if (!news)
+            return fail(news.error());
+        if (!news->refused_line)
+            continue;
+        auto const changed = TRY(own.in_step([&](OpenCompetition& step) { return find_changes(step, *news); }));
+        std::ranges::copy(changed.replacing, std::back_inserter(changes.replacing));
+        std::ranges::copy(changed.vanishing, std::back_inserter(changes.vanishing));
+    }
+    return changes;
+}
+
 Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_order(OpenCompetition& own, ConfirmedNews const& news, std::optional<std::string> const& bound_line, bool may_replace)
 {
     auto const& [program_id, order, refused_line] = news;

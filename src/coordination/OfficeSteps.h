@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "coordination/ConfirmedOrders.h"
 #include "coordination/Coordinator.h"
 #include "coordination/FollowedCoordinator.h"
@@ -63,8 +61,11 @@ struct ConfirmedNews {
 // restored workspace it may be the one of the office, and holds.
 Result<> follow_coordinator(OpenCompetition&, std::optional<DrawLanAccess> const&);
 
-using DrawLanQuestion = std::function<Result<LanDrawResponse>(DrawLanRequest const&)>;
 Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const&, std::string const& program_id, std::optional<LanDrawCursor> const& known);
+
+// For the main computer: what happens to its orders of the common line that the reserve lacks. Another computer has confirmed them, with a
+// copy of the reserve's journal.
+Result<DrawLanChanges> find_changes_by_reserve(CompetitionHandle const& own, DrawLanQuestion const&);
 
 // Keeps what the coordinator has said, and answers the confirmed order that this computer has then. Where its part in a reserve binds
 // it to a line, an order of that line takes the place of any other unasked. Those of other programs stay until they are asked for.

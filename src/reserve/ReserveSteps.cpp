@@ -3,7 +3,6 @@
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
 #include "coordination/FollowedCoordinator.h"
-#include "coordination/OfficeSteps.h"
 #include "draw/CoordinatorClaim.h"
 
 namespace {
@@ -208,7 +207,7 @@ Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)
     return {};
 }
 
-Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, WorkspaceDatabases& databases, std::filesystem::path const& own_database, OpenRoster const& roster, StartWithReserve const& start)
+Result<DrawLanEndpoint, DrawLanRefusal> start_with_reserve(DrawLanCoordinator& coordinator, WorkspaceDatabases& databases, std::filesystem::path const& own_database, OpenRoster const& roster, StartWithReserve const& start)
 {
     CompetitionHandle const here { databases, own_database, roster };
     CompetitionHandle const coordinated { databases, TRY(locate_coordinated_workspace(own_database, start.mode)), roster };
@@ -216,7 +215,20 @@ Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator& coordinator, Work
         return fail(draw_lan_conflict("Укажите IPv4-адрес другого компьютера для резерва."));
     if (start.mode != DrawLanMode::Relay)
         TRY(ensure_nobody_else_coordinates(coordinator, here, coordinated, start));
-    auto endpoint = TRY(coordinator.start(coordinated, start.address, start.mode, start.reserve));
+    DrawLanChanges changes;
+    auto reserve = start.reserve;
+    if (!start.replace_orders) {
+        reserve.check = [&](DrawLanQuestion const& ask) -> Result<> {
+            changes = TRY(find_changes_by_reserve(here, ask));
+            if (changes.replacing.empty())
+                return {};
+            return fail(draw_lan_conflict("Здесь действуют порядки другого координатора, которых нет на резерве. Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть. Если такого нет, сначала выгрузите листы здесь."));
+        };
+    }
+    auto started = coordinator.start(coordinated, start.address, start.mode, reserve);
+    if (!started && !changes.replacing.empty())
+        return fail(DrawLanRefusal::of_another_coordinator(std::move(started).error(), std::move(changes)));
+    auto endpoint = TRY(std::move(started));
     if (start.mode != DrawLanMode::Relay)
         TRY(stop_if_failed(coordinator, go_by_orders_of(coordinated, here)));
     return endpoint;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coordination/Coordinator.h"
+#include "coordination/OfficeSteps.h"
 #include "workspace/SavedFiles.h"
 
 // What the operators of an office do to have a reserve, to let it take over, and to get the coordinator's role back
@@ -38,11 +38,13 @@ struct StartWithReserve {
     DrawLanReserveAddress reserve {}; // of a protected coordinator
     std::optional<Ipv4Endpoint> heard_just_now {}; // the coordinator that this computer has followed until now
     std::optional<DrawLanClient::Line> heard_line {}; // under which that one confirms orders, if it has told
+    bool replace_orders { false }; // that the reserve lacks: the operator has agreed
 };
 
 // Starts the coordinator from the workspace that the mode needs, unless another coordinator still answers: the role goes on without a
-// question. What is confirmed there holds on this computer at once, and not only when its page has heard of it.
-Result<DrawLanEndpoint> start_with_reserve(DrawLanCoordinator&, WorkspaceDatabases&, std::filesystem::path const& own_database, OpenRoster const&, StartWithReserve const&);
+// question, except where the reserve lacks orders that the main computer has. What is confirmed there holds on this computer at once, and
+// not only when its page has heard of it.
+Result<DrawLanEndpoint, DrawLanRefusal> start_with_reserve(DrawLanCoordinator&, WorkspaceDatabases&, std::filesystem::path const& own_database, OpenRoster const&, StartWithReserve const&);
 
 // After such a coordinator has ended, however that was: its last orders may be in the copy alone. Nothing where this computer has other
 // orders by now, or follows somebody.

@@ -304,7 +304,30 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     }
     EXPECT_EQ(role_of(primary), "none protected");
     EXPECT_EQ(role_of(reserve), "paired, at stake: Утро");
-    third.call("stop_desktop_draw_lan");
+
+    // Once that one is gone, its order gives way to the reserve's only when somebody agrees.
+    auto const open_anew = [](TestClient& page) {
+        auto const slot_id = text_at(page.call("list_workspace_slots").get<json::Value::Array>()->at(0), "id");
+        page.call("lock_desktop_roster");
+        page.epoch = {};
+        page.epoch = text_at(page.call("open_workspace_slot", { { "slotId", slot_id }, { "transferCode", any_code } }), "epoch");
+    };
+    auto with_reserve = protected_by(reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address));
+    for (char const order : { 'a', 'b' }) { // the reserve has the starts of the first one
+        Secretary { station }.confirm(successor, order);
+        primary.call("poll_desktop_draw_lan_confirmed", at(successor));
+        open_anew(primary);
+        auto const answer = primary.start("start_desktop_draw_lan_protected", with_reserve).get();
+        EXPECT_EQ(answer.ok, order == 'a') << answer.json;
+        EXPECT_EQ(answer.json.find("\"replacing\":[\"" + morning + "\"]") != std::string::npos, order == 'b') << answer.json;
+        primary.call("stop_desktop_draw_lan");
+    }
+    EXPECT_EQ(order_at(primary), 4);
+    with_reserve.emplace("replaceOrders", true);
+    primary.call("poll_desktop_draw_lan_confirmed", at(primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", with_reserve)));
+    EXPECT_EQ(order_at(primary), 1);
+    for (auto* page : { &primary, &reserve, &third })
+        page->call("stop_desktop_draw_lan");
 
     // A station goes on without it.
     auto const stand_in = station.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.3" }, { "adoptOrders", true } });
@@ -319,12 +342,6 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
 
     // Once that one is gone too, the role goes on.
     station.call("stop_desktop_draw_lan");
-    auto const open_anew = [](TestClient& page) {
-        auto const slot_id = text_at(page.call("list_workspace_slots").get<json::Value::Array>()->at(0), "id");
-        page.call("lock_desktop_roster");
-        page.epoch = {};
-        page.epoch = text_at(page.call("open_workspace_slot", { { "slotId", slot_id }, { "transferCode", any_code } }), "epoch");
-    };
     open_anew(reserve);
     auto const promoted = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
     EXPECT_EQ(role_of(reserve), "promoted");
@@ -339,7 +356,7 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     instead.emplace("replaceOrders", true);
     reserve.call("poll_desktop_draw_lan_confirmed", instead);
     open_anew(reserve);
-    EXPECT_EQ(order_at(reserve), 2);
+    EXPECT_EQ(order_at(reserve), 4);
 }
 
 // Its computer is broken, and so is the reserve. Then it comes back.

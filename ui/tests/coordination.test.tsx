@@ -449,6 +449,27 @@ test('a computer with a role and the orders of another coordinator is led to tha
     }
 });
 
+test('newer orders than those of the reserve go only when somebody agrees', async () => {
+    const changes = { adopting: [], replacing: ['jumping', 'dressage'], vanishing: ['dressage'] };
+    const program = startProgram({
+        get_desktop_draw_lan_failover_state: () => ({ ...noReserve, protectedPrimary: true }),
+        start_desktop_draw_lan_protected: ({ replaceOrders }) => {
+            if (!replaceOrders)
+                throw { code: 'draw_lan_conflict', message: 'Нет на резерве.', replaceOrders: true, changes };
+            return { address: '10.0.0.3:47652', code, mode: 'protected' };
+        },
+    });
+    await openPanel();
+    await type('IPv4-адрес этого компьютера', '10.0.0.3');
+    await type('IPv4-адрес резерва', '10.0.0.2');
+    await type('Код резерва', code);
+    await press('Запустить координатор с резервом');
+    await screen.findByText('Сменится порядок: «Маршрут 110 см». Исчезнет порядок: «Средний приз».');
+    await press('Запустить с порядками резерва');
+    const asked = () => program.named('start_desktop_draw_lan_protected').map(({ args }) => args.replaceOrders);
+    await waitFor(() => expect(asked()).toEqual([false, true]));
+});
+
 test('what was said of the coordinator on this computer goes once another one decides', async () => {
     let running: DrawLanEndpoint | null = { address: '10.0.0.3:47652', code, mode: 'normal' };
     startProgram({

@@ -104,7 +104,7 @@ export interface Commands {
     save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
     save_managed_workspace_backup: { args: Record<string, never>; answer: SavedFileLocation };
     start_desktop_draw_lan: { args: { address: string; replaceOrders?: boolean | null; adoptOrders?: boolean | null }; answer: DrawLanEndpoint };
-    start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string }; answer: DrawLanEndpoint };
+    start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string; replaceOrders?: boolean | null }; answer: DrawLanEndpoint };
     start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
     start_desktop_jumping_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };

@@ -1,9 +1,10 @@
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { useBusy } from '../client/busy';
+import type { OrderChanges } from '../client/errors';
 import type { RosterProgram } from '../client/records';
 import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
 import { useOffice } from '../coordination/Office';
-import { describeRestoring, describeStakes } from '../coordination/orderState';
+import { describeChanges, describeRestoring, describeStakes } from '../coordination/orderState';
 import type { SharedOrder } from '../coordination/useSharedOrder';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
@@ -171,7 +172,9 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
                 {!coordinator && !retired && reserve.address === '' && (
                     <p className="muted">Для следующего шага укажите выше IPv4-адрес этого компьютера.</p>
                 )}
-                {!coordinator && role === 'none' && <ProtectedStart id={reserveStartId} {...props} />}
+                {!coordinator && role === 'none' && (
+                    <ProtectedStart id={reserveStartId} programs={programs} {...props} />
+                )}
                 {mayRelay(roles) && (
                     <button type="button" disabled={busy || reserve.address === ''} onClick={reserve.startRelay}>
                         Запустить приём на резерве
@@ -192,24 +195,42 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
 }
 
 // The coordinator with a reserve that is already there and waits for it.
-function ProtectedStart({ id, reserve }: StepProps & { id: string }) {
+function ProtectedStart({ id, programs, reserve }: StepProps & { id: string; programs: RosterProgram[] }) {
     const [typed, setTyped] = useState({ address: '', code: '' });
+    const [changes, setChanges] = useState<OrderChanges>(); // by the orders of this reserve
+    const changesId = useId();
     const partner = trimCoordinator(typed);
+    const type = (next: typeof typed) => {
+        setTyped(next);
+        setChanges(undefined);
+    };
+    const start = async (replaceOrders: boolean) => {
+        type({ ...typed, code: '' });
+        if (!(await reserve.startProtected(partner, replaceOrders, setChanges))) setTyped(typed); // one letter of the address may be wrong
+    };
     return (
-        <StepForm
-            id={id}
-            legend="На основном компьютере"
-            onSubmit={async () => {
-                setTyped({ ...typed, code: '' });
-                if (!(await reserve.startProtected(partner))) setTyped(typed); // one letter of the address may be wrong
-            }}
-        >
+        <StepForm id={id} legend="На основном компьютере" onSubmit={() => start(false)}>
             <CoordinatorInputs
                 labels={{ address: 'IPv4-адрес резерва', code: 'Код резерва' }}
                 typed={typed}
-                onType={setTyped}
+                onType={type}
             />
             <button disabled={reserve.address === '' || !isComplete(partner)}>Запустить координатор с резервом</button>
+            {changes && (
+                <div>
+                    <button
+                        type="button"
+                        className="button-secondary"
+                        aria-describedby={changesId}
+                        onClick={() => start(true)}
+                    >
+                        Запустить с порядками резерва
+                    </button>
+                    <p className="muted" id={changesId}>
+                        {describeChanges(programs, changes.replacing, changes.vanishing)}
+                    </p>
+                </div>
+            )}
         </StepForm>
     );
 }

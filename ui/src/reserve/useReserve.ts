@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { readFileBytes } from '../base/files';
+import { asksToReplaceOrders, readErrorMessage, type OrderChanges } from '../client/errors';
 import type { DrawLanAccess, SavedFileLocation } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { Roles } from '../coordination/Office';
@@ -62,12 +63,19 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
                 await invoke('start_desktop_draw_lan_relay', { address });
             }),
 
-        startProtected: (reserve: DrawLanAccess) =>
+        // Asks before orders go that the reserve lacks.
+        startProtected: (reserve: DrawLanAccess, replaceOrders: boolean, onAsk: (changes?: OrderChanges) => void) =>
             move(
-                ['Подключаем основной компьютер к резерву…', 'Не удалось подключить основной компьютер к резерву.'],
+                [
+                    'Подключаем основной компьютер к резерву…',
+                    (rejection) => {
+                        if (asksToReplaceOrders(rejection)) onAsk(rejection.changes);
+                        return readErrorMessage(rejection, 'Не удалось подключить основной компьютер к резерву.');
+                    },
+                ],
                 async () => {
                     const [reserveAddress, reserveCode] = [reserve.address, reserve.code];
-                    const started = { address, reserveAddress, reserveCode };
+                    const started = { address, reserveAddress, reserveCode, replaceOrders };
                     await invoke('start_desktop_draw_lan_protected', started);
                 },
             ),
