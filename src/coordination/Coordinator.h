@@ -18,7 +18,7 @@ struct DrawLanEndpoint {
     static json::Table const fields;
 };
 
-// Where a protected coordinator finds its reserve.
+// Where a protected coordinator finds its reserve, and what it makes sure of there.
 struct DrawLanReserveAddress {
     Ipv4Endpoint address;
     std::string code; // as typed
