@@ -49,17 +49,17 @@ Result<> ensure_no_other_coordinator(OpenCompetition&, Ipv4Endpoint const& addre
 // For whoever opens the competition: a program that was killed while it coordinated leaves its claim behind.
 Result<> end_coordination_of_dead_program(OpenCompetition&);
 
+// Follows the coordinator from now on, or nobody. Whoever agrees to another one does so before the first order changes, and goes on with
+// it after a break. Until it has answered, an order that this computer has once confirmed alone, as a trial, stays without effect. In a
+// restored workspace it may be the one of the office, and holds.
+Result<> follow_coordinator(OpenCompetition&, std::optional<DrawLanAccess> const&);
+
 // What the coordinator says of a program's confirmed order.
 struct ConfirmedNews {
     std::string program_id;
     std::optional<LanDrawSnapshot> order; // nothing when there is none, or none that is new here
     std::optional<std::string> refused_line; // of the order that this computer has, when the coordinator does not know it
 };
-
-// Follows the coordinator from now on, or nobody. Whoever agrees to another one does so before the first order changes, and goes on with
-// it after a break. Until it has answered, an order that this computer has once confirmed alone, as a trial, stays without effect. In a
-// restored workspace it may be the one of the office, and holds.
-Result<> follow_coordinator(OpenCompetition&, std::optional<DrawLanAccess> const&);
 
 Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const&, std::string const& program_id, std::optional<LanDrawCursor> const& known);
 

@@ -2,7 +2,6 @@
 
 #include "backup/BackupImage.h"
 #include "backup/DesktopBackup.h"
-#include "coordination/FollowedCoordinator.h"
 #include "draw/CoordinatorClaim.h"
 
 namespace {
@@ -133,7 +132,7 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
 
     bool const is_of_line = start.heard_line && start.heard_line->id == role->proof.coordinator_id;
     // The main computer tells only what it has just got from here.
-    bool const may_be_main = start.heard_line ? is_of_line && coordinator.relayed_at() >= start.heard_line->asked_at : true;
+    bool const may_be_main = !start.heard_line || (is_of_line && coordinator.relayed_at() >= start.heard_line->asked_at);
     bool const is_main_with_role = role->state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
     if (start.mode == DrawLanMode::Promoted && !is_main_with_role && may_be_main) {
         // The main computer was heard until it broke, and every order from there is in the reserve's journal.
