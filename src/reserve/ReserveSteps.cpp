@@ -125,9 +125,10 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
     TRY(check_draw_lan_start(journal, start.mode));
     auto const role = TRY(read_draw_lan_failover(journal));
     auto const& heard = start.heard_just_now;
+    bool const has_heard_another = heard && heard != start.address && heard != start.reserve.address;
     if (!role)
-        return ensure_no_other_coordinator(own, start.address, heard);
-    if (!heard || heard == start.address || heard == start.reserve.address)
+        return ensure_no_other_coordinator(own, start.address, has_heard_another ? heard : std::nullopt);
+    if (!has_heard_another)
         return {};
 
     bool const is_of_line = start.heard_line && start.heard_line->id == role->proof.coordinator_id;

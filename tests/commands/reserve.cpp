@@ -142,7 +142,8 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
 
     for (int turn = 0; turn < 2; ++turn) {
         auto const relay = reserve.call<DrawLanEndpoint>("start_desktop_draw_lan_relay", reserve_address);
-        EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(relay)), "Резерв ожидает подключения с основного компьютера.");
+        for (auto* page : { &station, &primary }) // where the coordinator's address and code belong
+            EXPECT_EQ(message_of(*page, "poll_desktop_draw_lan_confirmed", at(relay)), "Резерв ожидает подключения с основного компьютера.");
         auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
         EXPECT_EQ(front.mode, DrawLanMode::Protected);
         EXPECT_EQ(role_of(reserve), turn == 0 ? "paired, at stake: Утро" : "paired");
