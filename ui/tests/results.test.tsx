@@ -403,7 +403,7 @@ test('confirmed protocols are corrected one after the other by the keys', async 
 
 test('a digit that meets a button stops the keys until somebody has looked', async () => {
     const { saved } = startResults(dressage);
-    render(<Editor id="dressage" />);
+    const { rerender } = render(<Editor id="dressage" />);
     const stop = /^Ввод остановлен: здесь цифры не вводятся\./;
     await press('Орлов Пётр · Буран');
     await user.selectOptions(field('Решение по выступлению'), 'score');
@@ -424,6 +424,11 @@ test('a digit that meets a button stops the keys until somebody has looked', asy
     await user.type(field('Оценка H, 1 · Шаг'), '8');
     expect(screen.queryByText(stop)).toBeNull();
     expect(field('Оценка H, 1 · Шаг').value).toBe('8');
+
+    await user.keyboard('{Escape}7');
+    screen.getByText(stop);
+    rerender(<Editor id="dressage" mode="handoff" />); // where nothing is entered any more
+    expect(screen.queryByText(stop)).toBeNull();
 });
 
 test('a save after that of another operator loses neither', async () => {

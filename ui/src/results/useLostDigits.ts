@@ -30,7 +30,10 @@ export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: 
         const options = { capture: true, signal: listening.signal };
         document.addEventListener('keydown', checkKey, options);
         document.addEventListener('mousedown', () => rest(false), options);
-        return () => listening.abort();
+        return () => {
+            rest(false);
+            listening.abort();
+        };
     }, [section, readOnly]);
     return stopped;
 }
