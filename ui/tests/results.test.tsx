@@ -431,6 +431,22 @@ test('a digit that meets a button stops the keys until somebody has looked', asy
     expect(screen.queryByText(stop)).toBeNull();
 });
 
+test('a draft counts as saved again once what was refused is taken back', async () => {
+    startResults(dressage);
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('7');
+    await press('Сохранить черновик');
+    await user.type(field('Оценка H, 2 · Шаг'), '75');
+    await press('Сохранить черновик');
+    const message = /^Протокол не сохранён/;
+    await user.keyboard('{Escape}');
+    screen.getByText(message);
+    await user.clear(field('Оценка H, 2 · Шаг'));
+    await user.keyboard('{Escape}');
+    expect(screen.queryByText(message)).toBeNull();
+});
+
 test('a save after that of another operator loses neither', async () => {
     const { saved, save } = startResults(dressage);
     render(<Editor id="dressage" />);

@@ -70,7 +70,7 @@ export function ProtocolEntryForm(props: Props) {
     const { base, typed, texts, isTyped } = protocol;
     const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such
     const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
-    const [failed, setFailed] = useState(false); // to be saved as its operator wanted
+    const [failed, setFailed] = useState<{ confirms: boolean } | null>(null); // to be saved as its operator wanted
     const newest = useRef(base); // known before the page shows it
     newest.current = base;
     const known = useRef(0); // the revision that was there when its operator came to the form, or that he has saved since
@@ -82,9 +82,9 @@ export function ProtocolEntryForm(props: Props) {
         return () => onTyped(false);
     }, [isTyped]);
 
-    // What was kept as a draft is still to be confirmed.
-    const isUnsaved = failed && (isTyped || base?.paperConfirmed === false);
-    if (failed && !isUnsaved) setFailed(false); // what is typed next was not refused
+    // A draft is not enough where the protocol was to be confirmed.
+    const isUnsaved = failed !== null && (isTyped || (failed.confirms && base?.paperConfirmed === false));
+    if (failed && !isUnsaved) setFailed(null); // what is typed next was not refused
     useEffect(() => {
         if (!isUnsaved) return;
         onRefused(true);
@@ -158,7 +158,7 @@ export function ProtocolEntryForm(props: Props) {
             void send(readCommand(confirms), looks);
         } catch (found) {
             showWrong(found as WrongValue);
-            setFailed(true);
+            setFailed({ confirms });
             sent.current = undefined;
             if (looks) focusLater(() => findField((found as WrongValue).field));
         }
@@ -207,7 +207,7 @@ export function ProtocolEntryForm(props: Props) {
         );
         const isNewest = sent.current === own; // or a later attempt tells whether there is something to save
         if (isNewest) sent.current = undefined;
-        if (isNewest || !isSaved) setFailed(!isSaved);
+        if (isNewest || !isSaved) setFailed(isSaved ? null : own);
     }
 
     const findWayOn = (code: unknown) => {
@@ -258,7 +258,7 @@ export function ProtocolEntryForm(props: Props) {
     async function dropTyped() {
         await refresh();
         protocol.drop();
-        setFailed(false);
+        setFailed(null);
         goOn();
         focusLater(() => listFields(form.current!, profile)[0]);
     }
