@@ -6,7 +6,7 @@ import { readErrorMessage } from '../src/client/errors';
 import { withWorkspaceEpoch } from '../src/client/invoke';
 import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
 import { makeWay, useLaterFocus } from '../src/controls/focus';
-import { answerLater, watchPresses } from '../src/controls/presses';
+import { answerLater } from '../src/controls/presses';
 
 const bridge = vi.fn();
 window.trevalon = { invoke: bridge, readTimeZone: vi.fn(), setClosingQuestion: vi.fn() };
@@ -79,7 +79,6 @@ test('while something is done to the open competition, nothing else is begun, th
 });
 
 test('the focus goes to what can have it only later, but never leaves whoever has pressed something else by then', async () => {
-    watchPresses();
     const field = document.body.appendChild(document.createElement('input'));
     const later = document.body.appendChild(document.createElement('button'));
     const { result, rerender } = renderHook(useLaterFocus);

@@ -6,7 +6,6 @@ import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
 import { OfficeProvider } from '../src/coordination/Office';
 import type { OfficeRole } from '../src/coordination/useOfficeRole';
-import { watchPresses } from '../src/controls/presses';
 import { describeLoss, mayClose } from '../src/controls/unsaved';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
@@ -108,7 +107,6 @@ function Editor({ id, role = null, ...more }: { id: string; role?: OfficeRole | 
     );
 }
 
-watchPresses();
 let user = userEvent.setup();
 beforeEach(() => {
     user = userEvent.setup();

@@ -2,6 +2,7 @@ import { useEffect, useId, useRef, useState } from 'react';
 import { useBusy } from '../client/busy';
 import { Alert } from '../controls/Alert';
 import { intoView, leadTo } from '../controls/focus';
+import { currentPress, isLastPress, type Press } from '../controls/presses';
 import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
 import { useOffice } from './Office';
 import { describeSuccession } from './orderState';
@@ -30,19 +31,16 @@ export function ConnectionForm({ orderId }: Props) {
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
     const consequenceId = useId();
-    const form = useRef<HTMLFormElement>(null);
     const question = useRef<HTMLDivElement>(null);
-    // Where the focus of somebody is who awaits the answer, and does nothing else meanwhile.
-    const awaitedAt = useRef<Element | null>(null);
+    const awaited = useRef<Press>(undefined); // whoever has pressed something else since then is led nowhere
     useEffect(() => {
-        if (busy || hasGoneOn(form.current!, awaitedAt.current)) awaitedAt.current = null;
-        if (!awaitedAt.current || status === 'connecting') return;
+        if (!awaited.current || !isLastPress(awaited.current) || status === 'connecting') return;
         if (status === 'online' && orderId) {
             const order = document.querySelector<HTMLElement>(`[id='${orderId}'][aria-busy='false']`);
             if (!order) return; // it is being read
             leadTo(order);
         } else intoView(question.current);
-        awaitedAt.current = null;
+        awaited.current = undefined;
     });
     // The code stays good when the coordinator only moves to another address.
     const knownCode = status === 'refused' ? '' : (connection?.code ?? '');
@@ -52,10 +50,9 @@ export function ConnectionForm({ orderId }: Props) {
     return (
         <form
             className="draw-controls"
-            ref={form}
             onSubmit={(event) => {
                 event.preventDefault();
-                awaitedAt.current = document.activeElement;
+                awaited.current = currentPress();
                 connect(coordinator);
                 setTypedAddress(null);
                 setTypedCode('');
@@ -86,7 +83,7 @@ export function ConnectionForm({ orderId }: Props) {
                             aria-describedby={consequenceId}
                             disabled={busy}
                             onClick={() => {
-                                awaitedAt.current = document.activeElement;
+                                awaited.current = currentPress();
                                 replaceOrders();
                             }}
                         >
@@ -100,7 +97,6 @@ export function ConnectionForm({ orderId }: Props) {
                 labels={{ address: 'IPv4-адрес координатора стартов', code: 'Код допуска координатора' }}
                 typed={typed}
                 onType={({ address, code }) => {
-                    awaitedAt.current = null;
                     setTypedAddress(address);
                     setTypedCode(code);
                 }}
@@ -132,10 +128,4 @@ export function ConnectionForm({ orderId }: Props) {
             </div>
         </form>
     );
-}
-
-// Whether a person types or reads something else by now, be it the next address in the same form.
-function hasGoneOn(form: HTMLElement, from: Element | null) {
-    const focused = document.activeElement!;
-    return focused !== from && !focused.contains(form);
 }

@@ -1,6 +1,8 @@
 import { cleanup, configure, getConfig } from '@testing-library/react';
 import { afterEach } from 'vitest';
+import { watchPresses } from '../../src/controls/presses';
 
+watchPresses();
 afterEach(cleanup);
 
 const { asyncWrapper } = getConfig();
