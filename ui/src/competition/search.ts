@@ -4,6 +4,10 @@ import type { Roster, RosterEntry, RosterProgram } from '../client/records';
 export const normalizeSearchText = (text: string) =>
     text.trim().normalize('NFC').toLocaleLowerCase('ru').replaceAll('ё', 'е');
 
+// The place in a list of the first label that begins with what is typed, or -1.
+export const findLabel = (labels: string[], typed: string) =>
+    labels.findIndex((label) => normalizeSearchText(label).startsWith(normalizeSearchText(typed)));
+
 interface ProgramMatch {
     program: RosterProgram;
     entries: RosterEntry[];

@@ -3,7 +3,7 @@ import { takeFocus } from './focus';
 
 // A long list is one stop of the Tab key. Within it the arrows lead from item to item, and typing leads to the one that `find`
 // answers. `onKeyDown` and `onFocus` are for the element whose children are the items, each with a button or input first.
-export function useListKeys(ids: string[], find: (typed: string) => number | undefined) {
+export function useListKeys(ids: string[], find: (typed: string) => number) {
     const [focused, setFocused] = useState<string>();
     const search = useRef({ text: '', endsAt: 0 });
     const findItem = ({ currentTarget, target }: { currentTarget: Element; target: EventTarget }) =>
@@ -19,7 +19,8 @@ export function useListKeys(ids: string[], find: (typed: string) => number | und
         search.current.endsAt = 0;
         if (key.length === 1 && text !== ' ') {
             search.current = { text, endsAt: timeStamp + 1000 };
-            next = find(text) ?? at;
+            const found = find(text);
+            next = found < 0 ? at : found;
         }
         if (next === undefined) return;
         event.preventDefault();

@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from
 import { flushSync } from 'react-dom';
 import { useBusy } from '../client/busy';
 import type { DrawRow, RosterEntry } from '../client/records';
-import { normalizeSearchText } from '../competition/search';
+import { findLabel } from '../competition/search';
 import { takeFocus } from '../controls/focus';
 import { useListKeys } from '../controls/listKeys';
 import { pairLabel, usePairs } from './usePairs';
@@ -18,10 +18,7 @@ interface Props {
 export function ManualOrder({ order, onChange, rows, entries }: Props) {
     const entriesOf = usePairs(entries, rows);
     const labels = order.map((performanceId) => pairLabel(entriesOf(performanceId)));
-    const { tabStop, ...keys } = useListKeys(order, (typed) => {
-        const at = labels.findIndex((label) => normalizeSearchText(label).startsWith(normalizeSearchText(typed)));
-        return at < 0 ? undefined : at;
-    });
+    const { tabStop, ...keys } = useListKeys(order, (typed) => findLabel(labels, typed));
 
     function move(control: Element, from: number, to: number) {
         const moved = order.filter((_, i) => i !== from);

@@ -1,5 +1,5 @@
 import type { ResultRow, ResultsView } from '../client/records';
-import { normalizeSearchText } from '../competition/search';
+import { findLabel } from '../competition/search';
 import { useListKeys } from '../controls/listKeys';
 import { resultStatusLabel, SavedResultSummary } from './SavedResultSummary';
 
@@ -16,14 +16,10 @@ interface Props {
 export function PerformanceTable(props: Props) {
     const { state, entryLabel, classNames, selected, typed, disabled, onSelect } = props;
     const { rows } = state;
-    const findPair = (typed: string) => {
-        const name = normalizeSearchText(typed);
-        const at = rows.findIndex(({ entryIds }) => normalizeSearchText(entryLabel(entryIds[0])).startsWith(name));
-        return at < 0 ? undefined : at;
-    };
+    const labels = rows.map((row) => entryLabel(row.entryIds[0]));
     const { tabStop, ...keys } = useListKeys(
         rows.map((row) => row.performanceId),
-        findPair,
+        (typed) => findLabel(labels, typed),
     );
     return (
         <section className="card roster-program" aria-label="Выступления">
@@ -48,9 +44,8 @@ export function PerformanceTable(props: Props) {
                             </tr>
                         </thead>
                         <tbody {...keys}>
-                            {rows.map((row) => {
+                            {rows.map((row, i) => {
                                 const { performanceId, current } = row;
-                                const label = entryLabel(row.entryIds[0]);
                                 return (
                                     <tr key={performanceId}>
                                         <td>{row.position ?? '—'}</td>
@@ -67,10 +62,10 @@ export function PerformanceTable(props: Props) {
                                                     disabled={disabled}
                                                     onClick={() => onSelect(row)}
                                                 >
-                                                    {label}
+                                                    {labels[i]}
                                                 </button>
                                             ) : (
-                                                label
+                                                labels[i]
                                             )}
                                         </td>
                                         <td>{classNames(row)}</td>
