@@ -34,9 +34,24 @@ test('what has the focus is never hidden under the header of the window', async 
     await page.setViewport(null);
 });
 
-test('the focus stays on the page when what had it goes', async () => {
+test('whoever scrolls on while something runs is not brought back to its button', async () => {
     await press('Отменить предпросмотр'); // or closing would ask
     await press('Резервные копии');
+    await page.setViewport({ width: 900, height: 300 });
+    await page.evaluate(() => {
+        const { invoke } = trevalon;
+        const openLate = () => new Promise((opened) => setTimeout(opened, 500));
+        window.trevalon = { ...trevalon, invoke: (name, ...rest) => (/folder$/.test(name) ? openLate() : invoke(name, ...rest)) };
+    });
+    const button = await find('Открыть папку резервных копий').waitHandle();
+    await button.click();
+    await page.evaluate(() => scrollTo(0, 0));
+    await page.waitForFunction((button) => !button.disabled && button.matches(':focus'), {}, button);
+    assert.equal(await page.evaluate(() => scrollY), 0);
+    await page.setViewport(null);
+});
+
+test('the focus stays on the page when what had it goes', async () => {
     await press('Обновить проверку'); // is disabled for a moment
     await hasFocus('button');
     await press('Закрыть состав');

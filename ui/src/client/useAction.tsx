@@ -50,15 +50,16 @@ export function useAction({ running: shared, onBusyChange, problemId: givenId }:
     const problemId = givenId ?? ownId;
 
     // What is disabled while an action runs loses the focus and cannot take it. Afterwards the field to mend takes it, unless
-    // somebody has pressed something else by then, or else the element that had it.
+    // somebody has pressed something else by then, or else the element that had it, wherever the page is scrolled by then.
     const focused = useRef<Element | null>(null);
     const asked = useRef(currentPress());
     useEffect(() => {
         if (busy) return;
         const lost = document.activeElement === document.body ? focused.current : null;
         focused.current = null;
-        const wanted = problem?.field && isLastPress(asked.current) ? document.getElementById(problem.field) : lost;
-        if (wanted instanceof HTMLElement) takeFocus(wanted);
+        const toMend = problem?.field && isLastPress(asked.current) && document.getElementById(problem.field);
+        if (toMend) takeFocus(toMend);
+        else if (lost instanceof HTMLElement) takeFocus(lost, { preventScroll: true });
     }, [problem, busy]);
 
     const setProblem = useCallback((problem: Problem | null) => {

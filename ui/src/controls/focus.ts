@@ -67,8 +67,8 @@ export function makeWay(message: HTMLElement | null, stays = false) {
 }
 
 // Gives the focus as the Tab key does: what is typed next replaces the field's text.
-export function takeFocus(element: HTMLElement) {
-    element.focus();
+export function takeFocus(element: HTMLElement, options?: FocusOptions) {
+    element.focus(options);
     if (element instanceof HTMLInputElement) element.select();
 }
 
