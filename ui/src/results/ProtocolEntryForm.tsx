@@ -193,10 +193,10 @@ export function ProtocolEntryForm(props: Props) {
         };
         // A protocol without gaps lets the operator go on to the next pair at once. Others may come back to be completed.
         const hasGaps = findGap(listFields(form.current!, profile)) !== undefined;
-        const leadsOn = command.paperConfirmed && looks;
+        const confirms = command.paperConfirmed;
+        const leadsOn = confirms && looks;
         if (leadsOn && !hasGaps) onNext();
 
-        const confirms = command.paperConfirmed;
         if (sent.current?.texts === texts && sent.current.confirms === confirms) return; // by the first of two clicks
         const own = (sent.current = { texts, confirms });
         const isSaved = await inTurn(() =>
