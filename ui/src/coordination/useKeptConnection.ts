@@ -8,7 +8,8 @@ interface Listener {
 }
 
 // Keeps the connection to the coordinator for the next time that the competition is opened, once it has proven right: its code is
-// long, and typed once. Answers false while another one is being kept, and what keeps one that a person has agreed to before it has.
+// long, and typed once. Answers false while another one is being kept. `keep` is for the one to which a person has agreed, and doesn't
+// wait for that.
 export function useKeptConnection(
     enabled: boolean,
     connection: DrawLanAccess | null,
