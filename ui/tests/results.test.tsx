@@ -445,6 +445,28 @@ test('a draft counts as saved again once what was refused is taken back', async 
     expect(screen.queryByText(message)).toBeNull();
 });
 
+test('whoever corrects a protocol while it is being confirmed is led to the reason that this takes', async () => {
+    const { commands } = startResults(dressage);
+    const answer = commands.save_desktop_result!;
+    let finish = () => {};
+    commands.save_desktop_result = async (args, ...more) => {
+        if (args.command.expectedRevision > 0) refuse('results_correction_required', 'Укажите причину исправления.');
+        await new Promise<void>((resolve) => (finish = resolve));
+        return answer(args, ...more);
+    };
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await enter('7');
+    await user.clear(field('Оценка H, 1 · Шаг'));
+    await user.type(field('Оценка H, 1 · Шаг'), '8');
+    await press('Сохранить подтверждённый протокол и рассчитать');
+    finish();
+    expect(await findProblem()).toBe('Укажите причину исправления.');
+    expect(focused()).toBe('reason');
+    await press('Орлов Пётр · Буран');
+    expect(focused()).toBe('reason');
+});
+
 test('a save after that of another operator loses neither', async () => {
     const { saved, save } = startResults(dressage);
     render(<Editor id="dressage" />);

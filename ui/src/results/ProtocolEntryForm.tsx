@@ -188,6 +188,7 @@ export function ProtocolEntryForm(props: Props) {
         const explain = (rejection: unknown) => {
             const code = readErrorCode(rejection);
             if (code === 'results_stale') setRefused(command.input);
+            if (code === 'results_correction_required') setWrong(['reason']); // it was confirmed while this one waited
             if (looks) focusLater(() => findWayOn(code));
             return readErrorMessage(rejection, 'Не удалось сохранить протокол.');
         };
@@ -213,6 +214,7 @@ export function ProtocolEntryForm(props: Props) {
     const findWayOn = (code: unknown) => {
         if (code === 'results_stale') return findField('compare');
         if (isUndecided(code)) return findField('review');
+        if (code === 'results_correction_required') return findField('reason');
         if (code !== 'results_incomplete') return null;
         return (texts.get('disposition') && findGap(listFields(form.current!, profile))) || findField('disposition');
     };
