@@ -5,7 +5,7 @@ import { useBusy } from '../src/client/busy';
 import { readErrorMessage } from '../src/client/errors';
 import { withWorkspaceEpoch } from '../src/client/invoke';
 import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
-import { makeWay, useLaterFocus } from '../src/controls/focus';
+import { leadTo, makeWay, useLaterFocus } from '../src/controls/focus';
 import { answerLater } from '../src/controls/presses';
 
 const bridge = vi.fn();
@@ -102,6 +102,11 @@ test('the focus goes to what can have it only later, but never leaves whoever ha
             later.disabled = false;
             rerender();
             expect(document.activeElement, `${JSON.stringify(pressed)} ${isAnswered}`).toBe(isLed ? later : field);
+
+            const section = document.body.appendChild(document.createElement('section'));
+            section.tabIndex = -1;
+            leadTo(section);
+            expect(document.activeElement === section).toBe(isLed);
         }
 });
 

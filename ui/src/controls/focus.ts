@@ -20,9 +20,10 @@ export function glideTo(element: HTMLElement) {
     element.scrollIntoView({ behavior: 'smooth' });
 }
 
-// For the `ref` of a section that an action brings: leads the user on to it. It needs a `tabIndex` of -1.
-export function leadTo(section: HTMLElement | null) {
-    if (!section) return;
+// For the `ref` of a section that an action brings: leads the user on to it, unless he has pressed something else since then. It
+// needs a `tabIndex` of -1.
+export function leadTo(section: HTMLElement | null, asked = currentPress()) {
+    if (!section || !isLastPress(asked)) return;
     glideTo(section);
     section.focus({ preventScroll: true });
 }
@@ -31,7 +32,7 @@ const known = new WeakSet<object>();
 
 // For the `ref` of what a piece of news brings, with `intoView` or `leadTo`: it may go and come back, as when somebody closes
 // and opens the part of the page that has it, but leads there only once.
-export const once = (news: object, lead: typeof leadTo) => (element: HTMLElement | null) => {
+export const once = (news: object, lead: (element: HTMLElement | null) => void) => (element: HTMLElement | null) => {
     if (!element || known.has(news)) return;
     known.add(news);
     lead(element);

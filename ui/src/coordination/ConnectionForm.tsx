@@ -38,7 +38,7 @@ export function ConnectionForm({ orderId }: Props) {
         if (status === 'online' && orderId) {
             const order = document.querySelector<HTMLElement>(`[id='${orderId}'][aria-busy='false']`);
             if (!order) return; // it is being read
-            leadTo(order);
+            leadTo(order, awaited.current);
         } else intoView(question.current);
         awaited.current = undefined;
     });
