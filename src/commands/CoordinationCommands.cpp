@@ -45,7 +45,8 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
     auto const decision = adopt_orders.value_or(false) ? OrdersFromElsewhere::Adopt
         : replace_orders.value_or(false)               ? OrdersFromElsewhere::Forget
                                                        : OrdersFromElsewhere::Keep;
-    auto started = TRY(become_coordinator(call.state.session.draw_coordinator, { call.state.databases, database, *session }, endpoint, session.draw_news()->followed_coordinator(), decision, std::move(admission)));
+    auto const heard = session.draw_news()->last_answer();
+    auto started = TRY(become_coordinator(call.state.session.draw_coordinator, { call.state.databases, database, *session }, endpoint, heard ? std::optional(heard->from) : std::nullopt, decision, std::move(admission)));
     session.renew_draw_clients();
     return started;
 }

@@ -35,8 +35,7 @@ Result<DrawLanFailoverState> prepare_desktop_draw_lan_reserve(SessionCall& call,
 Result<DrawLanEndpoint, DrawLanRefusal> start(ScopedCall& call, StartWithReserve start)
 {
     auto const session = TRY(call.state.session.hold());
-    start.heard_just_now = session.draw_news()->followed_coordinator();
-    start.heard_line = session.draw_news()->followed_line();
+    start.heard_just_now = session.draw_news()->last_answer();
     return start_with_reserve(call.state.session.draw_coordinator, call.state.databases, call.database_path(), *session, start);
 }
 

@@ -88,15 +88,3 @@ std::optional<DrawLanClient::Answer> DrawLanClient::last_answer() const
     bool const is_recent = m_last_answer && Clock::now() - m_last_answer->time < std::chrono::seconds(10);
     return is_recent ? m_last_answer : std::nullopt;
 }
-
-std::optional<Ipv4Endpoint> DrawLanClient::followed_coordinator() const
-{
-    auto const answer = last_answer();
-    return answer ? std::optional(answer->from) : std::nullopt;
-}
-
-std::optional<DrawLanClient::Line> DrawLanClient::followed_line() const
-{
-    auto const answer = last_answer();
-    return answer ? answer->line : std::nullopt;
-}

@@ -36,6 +36,11 @@ public:
         std::string id;
         Clock::time_point asked_at; // before the answer that told it last
     };
+    struct Answer {
+        Ipv4Endpoint from;
+        Clock::time_point time;
+        std::optional<Line> line; // under which the coordinator confirms orders (ConfirmedOrders.h), once it has told: it may have none
+    };
 
     // The coordinator's answer or refusal. draw_lan_busy while another request is under way, draw_locked once the client is
     // closed, draw_unavailable when there is no answer for whatever reason: then nobody knows whether the coordinator has done what
@@ -43,23 +48,13 @@ public:
     // invalid_transfer_code that the code or the roster doesn't fit, which no waiting mends. Without the right to ask, that refusal.
     Result<LanDrawResponse> send(DrawLanPartner const&, DrawLanRequest const&);
 
-    // The coordinator that has answered last, with whatever, unless that was more than ten seconds ago: this computer follows it.
-    std::optional<Ipv4Endpoint> followed_coordinator() const;
-    // The line under which it confirms orders (ConfirmedOrders.h), once an answer has told: it may have confirmed none.
-    std::optional<Line> followed_line() const;
+    // Of a coordinator, with whatever, unless that was more than ten seconds ago: this computer follows it.
+    std::optional<Answer> last_answer() const;
 
     // For good. Breaks off a request that is under way.
     void close() { m_stop.request_stop(); }
 
 private:
-    struct Answer {
-        Ipv4Endpoint from;
-        Clock::time_point time;
-        std::optional<Line> line;
-    };
-
-    std::optional<Answer> last_answer() const;
-
     std::mutex m_exchange;
     std::stop_source m_stop;
     mutable std::mutex m_last_answer_mutex;

@@ -339,6 +339,16 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
     return {};
 }
 
+// Or has the same starts as the latest order there.
+static Result<bool> is_in_journal(OpenCompetition& journal, LanDrawSnapshot const& order)
+{
+    auto const scope = TRY(journal.find_program(order.program_id, ErrorCode::draw_program_invalid));
+    if (TRY(has_confirmed_order(scope, order.cursor)))
+        return true;
+    auto const latest = TRY(load_own_confirmed_order(scope));
+    return latest && latest->list.items == order.list.items;
+}
+
 Result<std::vector<std::string>> find_orders_at_stake(OpenCompetition& own, OpenCompetition* copy)
 {
     std::vector<std::string> programs;
@@ -350,17 +360,8 @@ Result<std::vector<std::string>> find_orders_at_stake(OpenCompetition& own, Open
     bool const is_newest = is_in(reserve, State::Paired) || (is_in(reserve, State::Promoted) && !(role && !role->is_received));
     for (auto const& program : own.roster.programs) {
         auto const received = TRY(load_confirmed_snapshot(own, program.id));
-        if (!received)
-            continue;
         // Where the other computer has the newest journal, the orders of its line are from there.
-        bool is_safe = received->cursor.coordinator_id == reserve->proof.coordinator_id;
-        if (is_newest) {
-            auto const scope = TRY(journal.find_program(program.id, ErrorCode::draw_program_invalid));
-            is_safe = TRY(has_confirmed_order(scope, received->cursor));
-            auto const latest = is_safe ? std::nullopt : TRY(load_own_confirmed_order(scope));
-            is_safe = is_safe || (latest && latest->list.items == received->list.items);
-        }
-        if (!is_safe)
+        if (received && !(is_newest ? TRY(is_in_journal(journal, *received)) : received->cursor.coordinator_id == reserve->proof.coordinator_id))
             programs.push_back(program.id);
     }
     return programs;

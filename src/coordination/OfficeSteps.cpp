@@ -15,6 +15,13 @@ static constexpr json::Field changes_fields[] {
 };
 json::Table const DrawLanChanges::fields { "DrawLanChanges", json::closed, changes_fields };
 
+void DrawLanChanges::replace(std::string const& program_id, std::vector<DesktopDrawItem> const& starts)
+{
+    replacing.push_back(program_id);
+    if (starts.empty())
+        vanishing.push_back(program_id);
+}
+
 static constexpr json::Field refusal_fields[] {
     json::field<&DrawLanRefusal::code>("code"),
     json::field<&DrawLanRefusal::message>("message"),
@@ -65,31 +72,23 @@ Result<std::vector<Order>> read_orders_in_force(OpenCompetition& own)
     return orders;
 }
 
-struct ChangedPrograms {
-    std::vector<std::string> all;
-    std::vector<std::string> without_order;
-};
-
-// Tries the decision, and takes it back.
-Result<ChangedPrograms> find_changed_programs(OpenCompetition& own, OrdersFromElsewhere decision)
+// What the decision replaces. Tries it, and takes it back.
+Result<DrawLanChanges> find_changes(OpenCompetition& own, OrdersFromElsewhere decision)
 {
     auto const before = TRY(read_orders_in_force(own));
     bool const others_have_theirs = !TRY(list_orders_from_elsewhere(own)).empty();
     auto const taken_back = TRY(Transaction::begin(own.database));
     TRY(take_over_start_orders(own, Uuid().to_string(), decision));
     auto const after = TRY(read_orders_in_force(own));
-    ChangedPrograms changed;
+    DrawLanChanges changes;
     for (std::size_t i = 0; i < after.size(); ++i) {
         // Where the others had orders of another coordinator, an earlier confirmation of this computer counts again for them, also if the
         // same order is saved here.
         bool const counts_again = others_have_theirs && after[i].is_confirmed && !before[i].is_confirmed;
-        if (after[i].items == before[i].items && !counts_again)
-            continue;
-        changed.all.push_back(own.roster.programs[i].id);
-        if (after[i].items.empty())
-            changed.without_order.push_back(own.roster.programs[i].id);
+        if (after[i].items != before[i].items || counts_again)
+            changes.replace(own.roster.programs[i].id, after[i].items);
     }
-    return changed;
+    return changes;
 }
 
 }
@@ -100,9 +99,9 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& c
     if (decision == OrdersFromElsewhere::Keep && !coordinator.endpoint()) {
         TRY(check_draw_lan_start(own, DrawLanMode::Normal));
         if (auto other = TRY(find_other_coordinator(own, address, heard_just_now))) {
-            auto adopting = TRY(find_changed_programs(own, OrdersFromElsewhere::Adopt));
-            auto replacing = TRY(find_changed_programs(own, OrdersFromElsewhere::Forget));
-            return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), { std::move(adopting.all), std::move(replacing.all), std::move(replacing.without_order) }));
+            auto changes = TRY(find_changes(own, OrdersFromElsewhere::Forget));
+            changes.adopting = TRY(find_changes(own, OrdersFromElsewhere::Adopt)).replacing;
+            return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), std::move(changes)));
         }
     }
     // To find only afterwards that it can't be replaced would be too late: the orders from elsewhere are gone then.
@@ -173,19 +172,15 @@ Result<ConfirmedNews> ask_for_confirmed_order(DrawLanQuestion const& ask, std::s
 }
 
 // What happens to the program when the order that is confirmed here gives way to the coordinator's.
-static Result<DrawLanChanges> find_changes(OpenCompetition& own, ConfirmedNews const& news)
+static Result<> add_change(DrawLanChanges& changes, OpenCompetition& own, ConfirmedNews const& news)
 {
     auto const program = TRY(load_program_draw(own, news.program_id));
     auto const saved = program.current ? program.current->items : std::vector<DesktopDrawItem> {};
     auto const in_force = program.office && program.office->in_force ? program.office->in_force->list.items : saved;
     auto const next = news.order ? news.order->list.items : saved;
-    DrawLanChanges changes;
-    if (in_force != next) {
-        changes.replacing.push_back(news.program_id);
-        if (next.empty())
-            changes.vanishing.push_back(news.program_id);
-    }
-    return changes;
+    if (in_force != next)
+        changes.replace(news.program_id, next);
+    return {};
 }
 
 Result<DrawLanChanges> find_changes_by_reserve(CompetitionHandle const& own, DrawLanQuestion const& ask)
@@ -200,11 +195,8 @@ Result<DrawLanChanges> find_changes_by_reserve(CompetitionHandle const& own, Dra
             break; // it tells nobody of any order before it is connected
         if (!news)
             return fail(news.error());
-        if (!news->refused_line)
-            continue;
-        auto const changed = TRY(own.in_step([&](OpenCompetition& step) { return find_changes(step, *news); }));
-        std::ranges::copy(changed.replacing, std::back_inserter(changes.replacing));
-        std::ranges::copy(changed.vanishing, std::back_inserter(changes.vanishing));
+        if (news->refused_line)
+            TRY(own.in_step([&](OpenCompetition& step) { return add_change(changes, step, *news); }));
     }
     return changes;
 }
@@ -216,8 +208,11 @@ Result<std::optional<DesktopDrawLanConfirmed>, DrawLanRefusal> keep_confirmed_or
     bool const stand_against = refused_line || (order && TRY(has_orders_of_other_lines(own, line)));
     // Whoever has confirmed nothing may be any coordinator, and so may one that refuses an order of that line.
     bool const go_by_themselves = order && line == bound_line && refused_line != bound_line;
-    if (stand_against && !go_by_themselves && !may_replace)
-        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict, TRY(find_changes(own, news))));
+    if (stand_against && !go_by_themselves && !may_replace) {
+        DrawLanChanges changes;
+        TRY(add_change(changes, own, news));
+        return fail(DrawLanRefusal::of_another_coordinator(ErrorCode::draw_lan_conflict, std::move(changes)));
+    }
 
     if (order)
         TRY(store_confirmed_snapshot(own, *order, stand_against ? OtherLines::Replace : OtherLines::Keep));

@@ -15,6 +15,9 @@ struct DrawLanChanges {
     std::vector<std::string> replacing;
     std::vector<std::string> vanishing {}; // those of the latter that have no order then
 
+    // The program has these starts then.
+    void replace(std::string const& program_id, std::vector<DesktopDrawItem> const& starts);
+
     static json::Table const fields;
 };
 

@@ -125,15 +125,15 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
     TRY(check_draw_lan_start(journal, start.mode));
     auto const role = TRY(read_draw_lan_failover(journal));
     auto const& heard = start.heard_just_now;
-    bool const has_heard_another = heard && heard != start.address && heard != start.reserve.address;
+    bool const has_heard_another = heard && heard->from != start.address && heard->from != start.reserve.address;
     if (!role)
-        return ensure_no_other_coordinator(own, start.address, has_heard_another ? heard : std::nullopt);
+        return ensure_no_other_coordinator(own, start.address, has_heard_another ? std::optional(heard->from) : std::nullopt);
     if (!has_heard_another)
         return {};
 
-    bool const is_of_line = start.heard_line && start.heard_line->id == role->proof.coordinator_id;
+    bool const is_of_line = heard->line && heard->line->id == role->proof.coordinator_id;
     // The main computer tells only what it has just got from here.
-    bool const may_be_main = !start.heard_line || (is_of_line && coordinator.relayed_at() >= start.heard_line->asked_at);
+    bool const may_be_main = !heard->line || (is_of_line && coordinator.relayed_at() >= heard->line->asked_at);
     bool const is_main_with_role = role->state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
     if (start.mode == DrawLanMode::Promoted && !is_main_with_role && may_be_main) {
         // The main computer was heard until it broke, and every order from there is in the reserve's journal.

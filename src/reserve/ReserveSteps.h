@@ -36,8 +36,7 @@ struct StartWithReserve {
     DrawLanMode mode;
     Ipv4Endpoint address; // of this computer
     DrawLanReserveAddress reserve {}; // of a protected coordinator
-    std::optional<Ipv4Endpoint> heard_just_now {}; // the coordinator that this computer has followed until now
-    std::optional<DrawLanClient::Line> heard_line {}; // under which that one confirms orders, if it has told
+    std::optional<DrawLanClient::Answer> heard_just_now {}; // from the coordinator that this computer has followed until now
     bool replace_orders { false }; // that the reserve lacks: the operator has agreed
 };
 

@@ -206,27 +206,28 @@ export function describeSuccession(roles: Office['roles']): string | undefined {
     return protectedPrimary ? another : `${another} Этот сможет только в новой копии: ${newCopy}.`;
 }
 
+const namePrograms = (programs: RosterProgram[], isNamed: (id: string) => boolean) =>
+    programs
+        .filter(({ id }) => isNamed(id))
+        .map(({ name }) => `«${name}»`)
+        .join(', ');
+
 // What the steps of this computer's role may cost. Nothing where they cost no order.
 export function describeStakes({ failover }: Roles, programs: RosterProgram[]): string | undefined {
     const { protectedPrimary, ordersAtStake } = failover;
     if (!ordersAtStake) return;
-    const names = programs.filter(({ id }) => ordersAtStake.includes(id)).map(({ name }) => `«${name}»`);
+    const names = namePrograms(programs, (id) => ordersAtStake.includes(id));
     const wayOut = protectedPrimary
         ? '. Если такого нет, сначала выгрузите листы здесь'
         : `, или этот в новой копии: ${newCopy}`;
-    return `Здесь действуют порядки другого координатора. Шаги ниже могут их сменить: ${names.join(', ')}. Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть${wayOut}.`;
+    return `Здесь действуют порядки другого координатора. Шаги ниже могут их сменить: ${names}. Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть${wayOut}.`;
 }
 
 // What the user reads before the orders of one coordinator give way to those of another. Of the changed programs, `vanishing` have none
 // then.
 export function describeChanges(programs: RosterProgram[], changed: string[], vanishing: string[] = []) {
-    const name = (change: string, isNamed: (id: string) => boolean) => {
-        const names = programs.filter(({ id }) => isNamed(id)).map(({ name }) => `«${name}»`);
-        return names.length > 0 ? [`${change} порядок: ${names.join(', ')}.`] : [];
-    };
-    const changes = [
-        ...name('Сменится', (id) => changed.includes(id) && !vanishing.includes(id)),
-        ...name('Исчезнет', (id) => vanishing.includes(id)),
-    ];
-    return changes.join(' ') || 'На этом компьютере порядок стартов не изменится.';
+    const replaced = namePrograms(programs, (id) => changed.includes(id) && !vanishing.includes(id));
+    const gone = namePrograms(programs, (id) => vanishing.includes(id));
+    const changes = [replaced && `Сменится порядок: ${replaced}.`, gone && `Исчезнет порядок: ${gone}.`];
+    return changes.filter(Boolean).join(' ') || 'На этом компьютере порядок стартов не изменится.';
 }

@@ -140,18 +140,26 @@ export function NextOrder(props: Props) {
         );
     }
 
+    // What is moved by hand from now on follows the order that is the latest.
+    const beginManually = (order: string[]): ManualChange => ({
+        begun: order,
+        order,
+        follows: latestStarts.join(),
+        since: saved.revision,
+    });
+
     const mayDrop = (question: string) => !unsaved || window.confirm(`${unsaved} ${question}`);
 
     function changeManually(order: string[] | null) {
         if (!order && !mayDrop('Вернуться к жеребьёвке?')) return;
         discardPreview();
-        setManual(order && { begun: order, follows: latestStarts.join(), since: saved.revision, ...manual, order });
+        setManual(order && { ...beginManually(order), ...manual, order });
     }
 
     function beginAnew() {
         if (!mayDrop('Начать с нового порядка?')) return;
         discardPreview();
-        setManual({ begun: latestStarts, order: latestStarts, follows: latestStarts.join(), since: saved.revision });
+        setManual(beginManually(latestStarts));
     }
 
     const prepareId = `draw-prepare-${programId}`;
