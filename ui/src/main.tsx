@@ -2,9 +2,9 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import './frame/base.css';
 import './frame/frame.css';
-import { watchFocus } from './controls/focus';
-import { watchPointer } from './controls/pointer';
-import { watchPresses } from './controls/presses';
+import { watchFocus } from './base/focus';
+import { watchPointer } from './base/pointer';
+import { watchPresses } from './base/presses';
 import { DesktopApp } from './frame/DesktopApp';
 
 watchPresses();

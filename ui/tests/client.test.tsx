@@ -1,12 +1,12 @@
 import { act, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react';
 import { StrictMode, useLayoutEffect, useState, type ReactNode } from 'react';
 import { expect, test, vi } from 'vitest';
+import { leadTo, makeWay, useLaterFocus } from '../src/base/focus';
+import { answerLater } from '../src/base/presses';
 import { useBusy } from '../src/client/busy';
 import { readErrorMessage } from '../src/client/errors';
 import { withWorkspaceEpoch } from '../src/client/invoke';
 import { useWorkspaceAction, useWorkspaceInvoker, WorkspaceInvokerProvider } from '../src/client/workspace';
-import { leadTo, makeWay, useLaterFocus } from '../src/controls/focus';
-import { answerLater } from '../src/controls/presses';
 
 const bridge = vi.fn();
 window.trevalon = { invoke: bridge, readTimeZone: vi.fn(), setClosingQuestion: vi.fn() };

@@ -2,7 +2,7 @@ import { render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
-import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
+import { CompetitionWorkspacePage } from '../src/sections/CompetitionWorkspacePage';
 import { refuse, roster, startProgram } from './support/program';
 
 const user = userEvent.setup();

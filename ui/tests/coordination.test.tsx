@@ -10,7 +10,7 @@ import type {
 } from '../src/client/records';
 import { withoutNews } from '../src/client/news';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
-import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
+import { CompetitionWorkspacePage } from '../src/sections/CompetitionWorkspacePage';
 import { firstDraw, noReserve, refuse, roster, startProgram } from './support/program';
 
 const user = userEvent.setup({ applyAccept: false });

@@ -7,7 +7,7 @@ import type { AccessMode } from '../src/competition/pages';
 import { mayClose } from '../src/controls/unsaved';
 import { OfficeProvider } from '../src/coordination/Office';
 import { DrawPage } from '../src/draw/DrawPage';
-import { StartListDocument } from '../src/draw/StartListDocument';
+import { StartListDocument } from '../src/lists/StartListDocument';
 import { refuse, roster, startProgram } from './support/program';
 
 const user = userEvent.setup();

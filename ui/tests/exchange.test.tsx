@@ -4,10 +4,10 @@ import type { ReactNode } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { JumpingSyncRow, ResultsView, ScoreCell, ScoreLanStatus, ScoreSyncState } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
-import { CompetitionWorkspacePage } from '../src/competition/CompetitionWorkspacePage';
 import { ScoreJournal } from '../src/exchange/ScoreJournal';
 import { useLanExchange } from '../src/exchange/useLanExchange';
 import { DesktopApp } from '../src/frame/DesktopApp';
+import { CompetitionWorkspacePage } from '../src/sections/CompetitionWorkspacePage';
 import { refuse, roster, startProgram, stoppedLan, stoppedWeb, transferCode } from './support/program';
 
 const user = userEvent.setup({ applyAccept: false });

@@ -3,10 +3,10 @@ import type { Dispatch, ReactNode, SetStateAction } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { DrawList } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { useAccessWatch } from '../src/competition/useAccessWatch';
 import { OfficeProvider } from '../src/coordination/Office';
 import { useOfficeRole } from '../src/coordination/useOfficeRole';
 import { ScoreExchange } from '../src/exchange/ScoreExchange';
-import { useAccessWatch } from '../src/managed/useAccessWatch';
 import { firstDraw, refuse, roster, startProgram, stoppedLan, stoppedWeb } from './support/program';
 
 // Hears of every update of a state, also of those for which React renders nothing.

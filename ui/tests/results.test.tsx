@@ -4,11 +4,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
 import type { EditorProps } from '../src/competition/pages';
+import { describeLoss, mayClose } from '../src/controls/unsaved';
 import { OfficeProvider } from '../src/coordination/Office';
 import type { OfficeRole } from '../src/coordination/useOfficeRole';
-import { describeLoss, mayClose } from '../src/controls/unsaved';
 import { DesktopApp } from '../src/frame/DesktopApp';
-import { findWrongValue, readProtocolInput } from '../src/results/protocolInput';
+import { findWrongValue, readProtocolInput } from '../src/protocols/protocolInput';
 import { ResultsEditor } from '../src/results/ResultsEditor';
 import { emptyList, firstDraw, noReserve, refuse, roster, startProgram, transferCode } from './support/program';
 

@@ -1,12 +1,12 @@
 import { useState, type ReactNode } from 'react';
 import { formatDays } from '../base/times';
+import { intoView } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { invokeCommand, type Arguments } from '../client/invoke';
 import type { AccountCompetition, AccountPackage } from '../client/records';
 import { useLoad } from '../client/useLoad';
-import { intoView } from '../controls/focus';
+import type { OpenCompetition } from '../competition/useCompetitions';
 import { useCopying } from '../controls/useCopying';
-import type { OpenCompetition } from '../frame/useCompetitions';
 import { OperatorCodeForm } from '../managed/OperatorCodeForm';
 import type { Account, Preparation } from './useAccount';
 

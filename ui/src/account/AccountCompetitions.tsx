@@ -3,7 +3,7 @@ import { Busy, useBusy } from '../client/busy';
 import type { AccountCompetition, AccountStatus } from '../client/records';
 import { ActionProblem } from '../client/useAction';
 import { normalizeSearchText } from '../competition/search';
-import type { OpenCompetition } from '../frame/useCompetitions';
+import type { OpenCompetition } from '../competition/useCompetitions';
 import { AccountCompetitionItem, type PrepareManaged } from './AccountCompetitionItem';
 import { channelNames, channelOf, type Account } from './useAccount';
 import './account.css';

@@ -3,8 +3,8 @@ import { readErrorCode } from '../client/errors';
 import { invokeCommand, watchRefusals } from '../client/invoke';
 import type { AccountAccess, AccountPackage, AccountStatus } from '../client/records';
 import { useAction } from '../client/useAction';
-import type { OpenCompetition } from '../frame/useCompetitions';
-import { explain, explainImport, readAccountCode } from './failures';
+import { explain, explainImport, readAccountCode } from '../client/failures';
+import type { OpenCompetition } from '../competition/useCompetitions';
 
 export type Channel = Extract<AccountStatus, { kind: 'offline' }>['channel'];
 

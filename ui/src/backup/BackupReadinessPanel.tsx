@@ -1,12 +1,12 @@
 import { useCallback, useState } from 'react';
+import { Alert } from '../base/Alert';
+import { intoView } from '../base/focus';
 import { useBusy } from '../client/busy';
 import type { Readiness, SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/pages';
-import { Alert } from '../controls/Alert';
-import { intoView } from '../controls/focus';
 import './backup.css';
 
 // Whether the competition can go on without the network, and the copies in case this computer cannot.

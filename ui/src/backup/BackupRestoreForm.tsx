@@ -1,9 +1,9 @@
 import { isTransferCode, wrongTransferCode } from '../base/codes';
-import { readFileBytes } from '../base/files';
+import { readFileBytes } from '../client/files';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import { useAction, type Problem } from '../client/useAction';
-import type { OpenCompetition } from '../frame/useCompetitions';
+import type { OpenCompetition } from '../competition/useCompetitions';
 import { backupFileField, RestoreForm } from './RestoreForm';
 
 interface Props {

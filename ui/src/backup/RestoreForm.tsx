@@ -1,5 +1,5 @@
 import { useRef, type FormEvent, type ReactNode } from 'react';
-import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
+import { findFileProblem, MAX_UPLOAD_BYTES } from '../client/files';
 import { useBusy } from '../client/busy';
 import { ActionProblem, ActionStatus, type Action } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';

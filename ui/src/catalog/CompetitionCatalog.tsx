@@ -1,8 +1,8 @@
 import type { Channel } from '../account/useAccount';
+import { Alert } from '../base/Alert';
 import { Busy, useBusy } from '../client/busy';
 import { invokeCommand } from '../client/invoke';
-import { Alert } from '../controls/Alert';
-import type { Competitions } from '../frame/useCompetitions';
+import type { Competitions } from '../competition/useCompetitions';
 import { InviteRedemptionPanel } from '../managed/InviteRedemptionPanel';
 import { LocalCompetitionList } from './LocalCompetitionList';
 import './catalog.css';

@@ -1,7 +1,7 @@
 import { BackupRestoreForm } from '../backup/BackupRestoreForm';
 import { formatDays } from '../base/times';
 import { useBusy } from '../client/busy';
-import type { Competitions, Selection } from '../frame/useCompetitions';
+import type { Competitions, Selection } from '../competition/useCompetitions';
 import { RosterForm } from '../roster/RosterForm';
 import { SavedRosterSearch } from './SavedRosterSearch';
 import { copyLabel, describeDates, operatorCopyLabel } from './copies';

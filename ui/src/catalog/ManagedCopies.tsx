@@ -1,6 +1,6 @@
 import { useBusy } from '../client/busy';
 import { invokeCommand } from '../client/invoke';
-import type { Competitions, Selection } from '../frame/useCompetitions';
+import type { Competitions, Selection } from '../competition/useCompetitions';
 import { ManagedRestoreForm } from '../managed/ManagedRestoreForm';
 import { OperatorCodeForm } from '../managed/OperatorCodeForm';
 import { describeDates, operatorCopyLabel } from './copies';

@@ -1,14 +1,14 @@
 import { useRef, useState, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
 import { formatDays } from '../base/times';
+import { leadTo } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { readErrorCode } from '../client/errors';
 import type { CopyDates, WorkspaceSlotMatch } from '../client/records';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
+import type { OpenCompetition } from '../competition/useCompetitions';
 import { CodeInput } from '../controls/CodeInput';
-import { leadTo } from '../controls/focus';
-import type { OpenCompetition } from '../frame/useCompetitions';
 import { copyLabel, describeDates } from './copies';
 
 interface Props {

@@ -1,5 +1,5 @@
-import { intoView } from '../controls/focus';
-import type { Selection } from '../frame/useCompetitions';
+import { intoView } from '../base/focus';
+import type { Selection } from '../competition/useCompetitions';
 
 export const isSame = (a: Selection, b: Selection) => a?.kind === b?.kind && a?.slotId === b?.slotId;
 

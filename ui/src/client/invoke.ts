@@ -1,7 +1,7 @@
 // Every action of the interface is a command of the program. This file is the only one that knows the bridge to it.
 
 import { learnTimeZone, type ClockChange } from '../base/times';
-import { answerLater } from '../controls/presses';
+import { answerLater } from '../base/presses';
 import type { Commands } from './records';
 
 export type CommandName = keyof Commands;

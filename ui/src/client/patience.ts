@@ -1,4 +1,4 @@
-import { answerLater } from '../controls/presses';
+import { answerLater } from '../base/presses';
 import { readErrorCode } from './errors';
 import type { ErrorCode } from './records';
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useId, useRef, useState, type RefObject } from 'react';
-import { Alert } from '../controls/Alert';
-import { intoView, makeWay, takeFocus } from '../controls/focus';
-import { answerLater, currentPress, isLastPress } from '../controls/presses';
+import { Alert } from '../base/Alert';
+import { intoView, makeWay, takeFocus } from '../base/focus';
+import { answerLater, currentPress, isLastPress } from '../base/presses';
 import { readErrorCode, readErrorMessage } from './errors';
 
 // What the user must know or mend. A problem of one form field names that field's id, and the field takes the focus.

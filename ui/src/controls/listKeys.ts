@@ -1,5 +1,5 @@
 import { useRef, useState, type FocusEvent, type KeyboardEvent } from 'react';
-import { takeFocus } from './focus';
+import { takeFocus } from '../base/focus';
 
 // A long list is one stop of the Tab key. Within it the arrows lead from item to item, and typing leads to the one that `find`
 // answers. `onKeyDown` and `onFocus` are for the element whose children are the items, each with a button or input first.

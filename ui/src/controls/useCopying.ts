@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { takeFocus } from './focus';
+import { takeFocus } from '../base/focus';
 
 // Copies the text of a read-only input. Where the clipboard refuses, the text is selected for whoever copies it by hand.
 export function useCopying(

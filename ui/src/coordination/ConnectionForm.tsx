@@ -1,8 +1,8 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { Alert } from '../base/Alert';
+import { intoView, leadTo } from '../base/focus';
+import { currentPress, isLastPress, type Press } from '../base/presses';
 import { useBusy } from '../client/busy';
-import { Alert } from '../controls/Alert';
-import { intoView, leadTo } from '../controls/focus';
-import { currentPress, isLastPress, type Press } from '../controls/presses';
 import { CoordinatorInputs, isComplete, trimCoordinator } from './CoordinatorInputs';
 import { useOffice } from './Office';
 import { describeSuccession } from './orderState';

@@ -7,6 +7,7 @@ import { AddressInput } from '../controls/AddressInput';
 import { useOffice } from './Office';
 import { describeChanges } from './orderState';
 import type { Coordination } from './useCoordination';
+import './coordination.css';
 
 interface Props {
     id: string;

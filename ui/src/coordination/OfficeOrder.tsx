@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
 import { useBusy } from '../client/busy';
 import type { ConfirmedDraw, DrawRow, Roster, RosterProgram } from '../client/records';
-import { StartListDocument } from '../draw/StartListDocument';
+import { StartListDocument } from '../lists/StartListDocument';
 import { OrderSaying } from './OrderSaying';
 import type { SharedOrder } from './useSharedOrder';
 

@@ -1,5 +1,5 @@
+import { Alert } from '../base/Alert';
 import { useBusy } from '../client/busy';
-import { Alert } from '../controls/Alert';
 import { steps, type Saying } from './orderState';
 import type { SharedOrder } from './useSharedOrder';
 

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
+import { leadTo, once } from '../base/focus';
 import { useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { AddressInput } from '../controls/AddressInput';
 import { CodeInput } from '../controls/CodeInput';
-import { leadTo, once } from '../controls/focus';
 import { ReasonFields } from '../controls/ReasonFields';
-import { StartListDocument } from '../draw/StartListDocument';
+import { StartListDocument } from '../lists/StartListDocument';
 import { isComplete } from './CoordinatorInputs';
 import type { Coordination } from './useCoordination';
 import type { Proposal, Review } from './useProposal';

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react';
+import { useLaterFocus } from '../base/focus';
 import type { ProgramDraw } from '../client/records';
-import { useLaterFocus } from '../controls/focus';
 import { useOffice } from './Office';
 import type { Step } from './orderState';
 import { useCoordination, type Coordination } from './useCoordination';

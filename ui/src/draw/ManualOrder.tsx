@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
+import { takeFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
 import type { DrawRow, RosterEntry } from '../client/records';
 import { findLabel } from '../competition/search';
-import { takeFocus } from '../controls/focus';
 import { useListKeys } from '../controls/listKeys';
-import { pairLabel, usePairs } from './usePairs';
+import { pairLabel, usePairs } from '../lists/usePairs';
 
 interface Props {
     order: string[]; // performance ids

@@ -1,13 +1,12 @@
 import { useMemo, useState } from 'react';
+import { Alert } from '../base/Alert';
+import { leadTo, makeWay } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ConfirmedDraw, DrawPreview, DrawRow, ProgramDraw, Roster, RosterProgram } from '../client/records';
 import { ActionProblem, useAction } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import { Alert } from '../controls/Alert';
-import { leadTo, makeWay } from '../controls/focus';
 import { useUnsaved } from '../controls/unsaved';
-import { OrderForm } from './OrderForm';
 import {
     beginManualOrder,
     makeProposal,
@@ -15,9 +14,10 @@ import {
     textsOfKnownOrder,
     type KnownOrder,
     type OrderTexts,
-} from './orderTexts';
+} from '../lists/orderTexts';
+import { StartListDocument } from '../lists/StartListDocument';
+import { OrderForm } from './OrderForm';
 import { SaveForm } from './SaveForm';
-import { StartListDocument } from './StartListDocument';
 
 interface Props {
     roster: Roster;

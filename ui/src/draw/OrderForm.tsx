@@ -1,10 +1,10 @@
 import { useRef, type ReactNode } from 'react';
 import { formatTimezone } from '../base/times';
+import { useLaterFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
 import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
-import { useLaterFocus } from '../controls/focus';
+import { addBreak, beginManualOrder, type BreakTexts, type OrderTexts } from '../lists/orderTexts';
 import { ManualOrder } from './ManualOrder';
-import { addBreak, beginManualOrder, type BreakTexts, type OrderTexts } from './orderTexts';
 
 interface Props {
     roster: Roster;

@@ -1,13 +1,13 @@
 import { useCallback, useEffect, useId, useState } from 'react';
+import { Alert } from '../base/Alert';
+import { useLaterFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
 import type { DrawRow, ManagedWebDraw, Roster, WebDrawAttempt } from '../client/records';
 import { ActionNotice, ActionProblem } from '../client/useAction';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import { Alert } from '../controls/Alert';
-import { useLaterFocus } from '../controls/focus';
 import { readRevision, RevisionInput } from '../controls/RevisionInput';
-import { pairLabel, usePairs } from './usePairs';
+import { pairLabel, usePairs } from '../lists/usePairs';
 import { WebReviewForm } from './WebReviewForm';
 import { WebStartList } from './WebStartList';
 

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
 import type { WebDrawItem } from '../client/records';
-import { ListTable } from './ListTable';
+import { ListTable } from '../lists/ListTable';
 
 interface Props {
     title: string;

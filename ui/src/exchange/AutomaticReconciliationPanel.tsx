@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { formatMoment } from '../base/times';
+import { Alert } from '../base/Alert';
 import { useBusy } from '../client/busy';
 import { useWorkspaceInvoker } from '../client/workspace';
-import { Alert } from '../controls/Alert';
 import { exchangeFailures } from '../managed/failures';
 import { idle, ReconciliationScheduler, type ReconciliationState, type ScoreDiscipline } from './reconciliation';
 

@@ -1,10 +1,10 @@
 import { useId, useRef, type ReactNode } from 'react';
 import { dayMonthYear, formatTimezone, hoursToSeconds, instantFormatter } from '../base/times';
+import { Alert } from '../base/Alert';
+import { useLaterFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { ActionProblem, ActionStatus, type Action } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
-import { Alert } from '../controls/Alert';
-import { useLaterFocus } from '../controls/focus';
 import type { Exchange } from './exchanges';
 import './exchange.css';
 

@@ -1,14 +1,14 @@
 import { useCallback, useEffect, useRef, useState, type ChangeEvent, type ReactNode } from 'react';
-import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
+import { Alert } from '../base/Alert';
+import { leadTo, once, useLaterFocus } from '../base/focus';
+import { findFileProblem, readFileBytes, type FileRule } from '../client/files';
 import { Busy, useBusy } from '../client/busy';
 import type { JumpingSyncConfirm, ResultsView, Roster } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import { Alert } from '../controls/Alert';
 import { FilePicker } from '../controls/FilePicker';
-import { leadTo, once, useLaterFocus } from '../controls/focus';
-import { JumpingReviewForm } from '../results/JumpingReviewForm';
+import { JumpingReviewForm } from '../protocols/JumpingReviewForm';
 import { ExchangePanels } from './ExchangePanels';
 import { useExchanges } from './useExchanges';
 

@@ -1,5 +1,5 @@
 import { useRef, useState, type FormEvent } from 'react';
-import { findFileProblem, readFileBytes, type FileRule } from '../base/files';
+import { findFileProblem, readFileBytes, type FileRule } from '../client/files';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ScoreSyncState } from '../client/records';

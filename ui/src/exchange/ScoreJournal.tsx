@@ -2,7 +2,7 @@ import { memo, useCallback } from 'react';
 import { Busy, useBusy } from '../client/busy';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
-import { ScoreReview } from '../results/ScoreReview';
+import { ScoreReview } from '../protocols/ScoreReview';
 import { ScoreFiles } from './ScoreFiles';
 
 interface Props {

@@ -2,18 +2,18 @@ import { useEffect } from 'react';
 import { AccountCompetitions } from '../account/AccountCompetitions';
 import { AccountPanel, AccountStatusBadge } from '../account/AccountPanel';
 import { useAccount } from '../account/useAccount';
+import { Alert } from '../base/Alert';
 import { CompetitionCatalog } from '../catalog/CompetitionCatalog';
 import { DeviceWorkCard } from '../catalog/DeviceWorkCard';
 import { Busy } from '../client/busy';
 import { invokeCommand } from '../client/invoke';
 import { WorkspaceInvokerProvider } from '../client/workspace';
-import { CompetitionWorkspacePage } from '../competition/CompetitionWorkspacePage';
-import { Alert } from '../controls/Alert';
+import { useAccessWatch } from '../competition/useAccessWatch';
+import { useCompetitions, type View } from '../competition/useCompetitions';
 import { mayClose } from '../controls/unsaved';
 import { HandoffPanel } from '../managed/HandoffPanel';
 import { ManagedAccessNotice, ManagedReceipt, UserChangeNotice } from '../managed/ManagedAccess';
-import { useAccessWatch } from '../managed/useAccessWatch';
-import { useCompetitions, type View } from './useCompetitions';
+import { CompetitionWorkspacePage } from '../sections/CompetitionWorkspacePage';
 
 export function DesktopApp() {
     const competitions = useCompetitions();

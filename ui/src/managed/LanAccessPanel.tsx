@@ -1,13 +1,13 @@
 import { useEffect, useId, useState } from 'react';
 import { isInvitationCode } from '../base/codes';
+import { Alert } from '../base/Alert';
+import { intoView } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { codedError } from '../client/errors';
 import { askPatiently } from '../client/patience';
 import type { ManagedLanInviteCode } from '../client/records';
 import { ActionProblem } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import { Alert } from '../controls/Alert';
-import { intoView } from '../controls/focus';
 import { useCopying } from '../controls/useCopying';
 import type { LanAccess } from '../coordination/useOfficeRole';
 import { Moment } from './ManagedAccess';

@@ -1,10 +1,10 @@
 import { useCallback } from 'react';
+import { Alert } from '../base/Alert';
+import { leadTo } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { withWorkspaceEpoch } from '../client/invoke';
 import type { ManagedAccessStatus, ManagedOperatorCodeStatus } from '../client/records';
 import { useLoad } from '../client/useLoad';
-import { Alert } from '../controls/Alert';
-import { leadTo } from '../controls/focus';
 import './managed.css';
 
 const format = new Intl.DateTimeFormat('ru-RU', {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { backupFileField, RestoreForm } from '../backup/RestoreForm';
 import { isOperatorCode, normalizeOperatorCode } from '../base/codes';
-import { readFileBytes } from '../base/files';
+import { readFileBytes } from '../client/files';
 import { readErrorCode } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import type { ManagedOperatorCodeStatus, ManagedRestorePreview } from '../client/records';

@@ -1,11 +1,11 @@
 import { useId, useRef, useState, type FormEvent } from 'react';
 import { isOperatorCode, normalizeOperatorCode } from '../base/codes';
+import { intoView } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { codedError } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
 import { CodeInput } from '../controls/CodeInput';
-import { intoView } from '../controls/focus';
 import { useCopying } from '../controls/useCopying';
 import { explainManaged } from './failures';
 import './managed.css';

@@ -1,4 +1,4 @@
-import { readAccountCode } from '../account/failures';
+import { readAccountCode } from '../client/failures';
 
 const signIn = 'Войдите в кабинет и подтвердите второй фактор.';
 

@@ -1,13 +1,13 @@
 import { useEffect, useId, useRef, useState } from 'react';
-import { readBlobAsBase64 } from '../base/files';
 import { formatDay } from '../base/times';
+import { glideTo, intoView } from '../base/focus';
+import { readBlobAsBase64 } from '../client/files';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Choice } from '../controls/Choice';
-import { glideTo, intoView } from '../controls/focus';
 import { buildReportXlsx } from './buildReportXlsx';
 import { ReportDocumentView } from './ReportDocumentView';
 import './reports.css';

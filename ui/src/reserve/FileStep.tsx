@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import { findFileProblem, MAX_UPLOAD_BYTES } from '../base/files';
+import { findFileProblem, MAX_UPLOAD_BYTES } from '../client/files';
 import { useBusy } from '../client/busy';
 import { ActionProblem, useAction } from '../client/useAction';
 import { FilePicker } from '../controls/FilePicker';

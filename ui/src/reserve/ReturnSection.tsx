@@ -1,6 +1,6 @@
 import { useId, useRef, useState } from 'react';
+import { intoView, useLaterFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
-import { intoView, useLaterFocus } from '../controls/focus';
 import { unspaced } from '../controls/unspaced';
 import { FileStep } from './FileStep';
 import { SavedCopy } from './SavedCopy';

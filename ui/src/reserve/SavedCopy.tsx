@@ -1,5 +1,5 @@
+import { intoView, once } from '../base/focus';
 import type { SavedFileLocation } from '../client/records';
-import { intoView, once } from '../controls/focus';
 
 interface Props {
     notice: string;

@@ -1,6 +1,6 @@
 import { useRef, type ReactNode } from 'react';
+import { useLaterFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
-import { useLaterFocus } from '../controls/focus';
 
 interface Props {
     id?: string;

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { readFileBytes } from '../base/files';
+import { readFileBytes } from '../client/files';
 import { asksToReplaceOrders, readErrorMessage, type OrderChanges } from '../client/errors';
 import type { DrawLanAccess, SavedFileLocation } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';

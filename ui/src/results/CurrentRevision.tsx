@@ -1,10 +1,10 @@
 import { useRef, useState } from 'react';
 import { formatDecimal } from '../base/decimals';
+import { useLaterFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
 import type { JumpingSetup, ResultInput, ResultsView, SavedResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { useLaterFocus } from '../controls/focus';
-import { ProtocolInputSummary } from './ProtocolInputSummary';
+import { ProtocolInputSummary } from '../protocols/ProtocolInputSummary';
 import { SavedResultSummary } from './SavedResultSummary';
 
 // What the program holds for a performance by now.

@@ -1,8 +1,8 @@
 import { formatDecimal } from '../base/decimals';
 import type { ResultProfile } from '../client/records';
 import { Choice } from '../controls/Choice';
+import { dressageDecisions, dressageReasons, markField, type FieldOf } from '../protocols/protocolInput';
 import { CountInput, DecimalInput } from './NumberInputs';
-import { dressageDecisions, dressageReasons, markField, type FieldOf } from './protocolInput';
 
 interface Props {
     profile: ResultProfile;

@@ -1,8 +1,8 @@
 import { formatDecimal } from '../base/decimals';
 import type { ResultsView } from '../client/records';
 import { Choice } from '../controls/Choice';
+import { countPhases, jumpingDecisions, phaseCounts, type FieldOf } from '../protocols/protocolInput';
 import { CountInput, DecimalInput } from './NumberInputs';
-import { countPhases, jumpingDecisions, phaseCounts, type FieldOf } from './protocolInput';
 
 interface Props {
     state: ResultsView;

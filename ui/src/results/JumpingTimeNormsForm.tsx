@@ -1,14 +1,14 @@
 import { useEffect, useId, useState, type FormEvent } from 'react';
 import { asTyped, formatDecimal, toThousandths } from '../base/decimals';
+import { Alert } from '../base/Alert';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { JumpingSetup, ResultsView } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
-import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
+import { countPhases, readDecimal, WrongValue } from '../protocols/protocolInput';
 import { DecimalInput } from './NumberInputs';
-import { countPhases, readDecimal, WrongValue } from './protocolInput';
 import type { FormTexts, Texts } from './useFormTexts';
 
 interface Props {

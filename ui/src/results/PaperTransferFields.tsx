@@ -1,5 +1,5 @@
 import type { ResultProfile } from '../client/records';
-import type { FieldOf } from './protocolInput';
+import type { FieldOf } from '../protocols/protocolInput';
 
 interface Props {
     profile: ResultProfile;

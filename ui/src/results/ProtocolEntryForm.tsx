@@ -9,6 +9,9 @@ import {
     type KeyboardEvent,
     type ReactNode,
 } from 'react';
+import { Alert } from '../base/Alert';
+import { makeWay, useLaterFocus } from '../base/focus';
+import { currentPress } from '../base/presses';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type {
@@ -21,15 +24,19 @@ import type {
 } from '../client/records';
 import { ActionStatus } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
-import { Alert } from '../controls/Alert';
-import { makeWay, useLaterFocus } from '../controls/focus';
-import { currentPress } from '../controls/presses';
+import {
+    findWrongValue,
+    readProtocolInput,
+    readText,
+    showResult,
+    WrongValue,
+    type FieldOf,
+} from '../protocols/protocolInput';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
 import { JumpingProtocolFields } from './JumpingProtocolFields';
 import { PaperTransferFields } from './PaperTransferFields';
 import { findGap, listFields, moveByKey } from './protocolFields';
-import { findWrongValue, readProtocolInput, readText, showResult, WrongValue, type FieldOf } from './protocolInput';
 import { ResultHistory } from './ResultHistory';
 import { SavedResultSummary } from './SavedResultSummary';
 import { useFormTexts, type Texts } from './useFormTexts';

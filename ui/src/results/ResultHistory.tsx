@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ResultProfile, SavedResult } from '../client/records';
 import { ActionProblem, ActionStatus, useAction } from '../client/useAction';
-import { ProtocolInputSummary } from './ProtocolInputSummary';
+import { ProtocolInputSummary } from '../protocols/ProtocolInputSummary';
 import { SavedResultSummary } from './SavedResultSummary';
 
 interface Props {

@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { Alert } from '../base/Alert';
+import { makeWay, useLaterFocus } from '../base/focus';
+import { currentPress } from '../base/presses';
 import { Busy, useBusy } from '../client/busy';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { EditorProps } from '../competition/pages';
-import { Alert } from '../controls/Alert';
-import { makeWay, useLaterFocus } from '../controls/focus';
-import { currentPress } from '../controls/presses';
 import { useUnsaved } from '../controls/unsaved';
 import { JumpingExchangePanel, type WantedReview } from '../exchange/JumpingExchangePanel';
 import { ClassPlacesPanel } from './ClassPlacesPanel';

@@ -1,9 +1,9 @@
 // The fields that a protocol form shows, and how the keys lead through them.
 
 import type { KeyboardEvent } from 'react';
+import { takeFocus } from '../base/focus';
 import type { ResultProfile } from '../client/records';
-import { takeFocus } from '../controls/focus';
-import { countPhases, markField, phaseCounts } from './protocolInput';
+import { countPhases, markField, phaseCounts } from '../protocols/protocolInput';
 
 type Field = HTMLInputElement | HTMLSelectElement;
 

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { answerLater } from '../controls/presses';
+import { answerLater } from '../base/presses';
 
 // Protocols are saved one after the other, in the order in which they were submitted. Their typist waits for none of them.
 export function useSaveTurns() {

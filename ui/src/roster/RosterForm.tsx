@@ -1,14 +1,14 @@
 import { useRef, type FormEvent } from 'react';
 import { isTransferCode, wrongTransferCode } from '../base/codes';
-import { findFileProblem, readFileText, type FileRule } from '../base/files';
+import { findFileProblem, readFileText, type FileRule } from '../client/files';
 import { useBusy } from '../client/busy';
 import { readErrorCode } from '../client/errors';
 import { invokeCommand } from '../client/invoke';
 import { ActionProblem, type Problem } from '../client/useAction';
 import { useWorkspaceAction } from '../client/workspace';
+import type { OpenCompetition } from '../competition/useCompetitions';
 import { CodeInput } from '../controls/CodeInput';
 import { FilePicker } from '../controls/FilePicker';
-import type { OpenCompetition } from '../frame/useCompetitions';
 
 interface CompareProps {
     mode: 'compare';

@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from 'react';
 import { isOperatorCode, isTransferCode, normalizeOperatorCode } from '../base/codes';
+import { leadTo } from '../base/focus';
 import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { RosterUpdateBlocker, RosterUpdatePreview, SavedFileLocation } from '../client/records';
@@ -7,7 +8,6 @@ import { ActionProblem, type Action } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/pages';
 import { CodeInput } from '../controls/CodeInput';
-import { leadTo } from '../controls/focus';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
 import './roster.css';

@@ -1,6 +1,6 @@
 import { cleanup, configure, getConfig } from '@testing-library/react';
 import { afterEach } from 'vitest';
-import { watchPresses } from '../../src/controls/presses';
+import { watchPresses } from '../../src/base/presses';
 
 watchPresses();
 afterEach(cleanup);

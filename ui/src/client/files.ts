@@ -1,6 +1,6 @@
 // Files that the user picks.
 
-import { codedError } from '../client/errors';
+import { codedError } from './errors';
 
 export interface FileRule {
     extension: string; // with its point, in lower case

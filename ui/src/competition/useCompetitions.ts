@@ -10,7 +10,7 @@ import type {
 import { withoutNews } from '../client/news';
 import { useLoad, useReloadWhenShown } from '../client/useLoad';
 import { describeLoss, mayClose } from '../controls/unsaved';
-import type { AccessState } from '../managed/useAccessWatch';
+import type { AccessState } from './useAccessWatch';
 
 export type View = 'competitions' | 'account' | 'workspace';
 

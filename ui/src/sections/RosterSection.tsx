@@ -1,11 +1,11 @@
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { hoursAndMinutes, instantFormatter, unknownTime } from '../base/times';
 import { useBusy } from '../client/busy';
-import { useOffice } from '../coordination/Office';
 import type { DrawLanConfirmed, RosterEntry } from '../client/records';
-import type { PageProps } from './pages';
+import type { PageProps } from '../competition/pages';
+import { prepareSearch } from '../competition/search';
+import { useOffice } from '../coordination/Office';
 import { RosterProgramCard } from './RosterProgramCard';
-import { prepareSearch } from './search';
 
 export function RosterSection({ roster, mode, onOpen, keptSearch }: PageProps) {
     const busy = useBusy();

@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { showTop } from '../controls/focus';
+import { showTop } from '../base/focus';
 
 interface Props extends ComponentProps<'table'> {
     caption?: string;

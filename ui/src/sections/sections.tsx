@@ -2,13 +2,13 @@
 
 import type { ComponentType, ReactNode } from 'react';
 import { BackupReadinessPanel } from '../backup/BackupReadinessPanel';
+import type { AccessMode, EditorProps, PageProps, ProgramSectionId, SectionId } from '../competition/pages';
 import { DrawPage } from '../draw/DrawPage';
 import { ExchangePage } from '../exchange/ExchangePage';
 import { ResultsEditor } from '../results/ResultsEditor';
 import { ComparisonSection } from './ComparisonSection';
 import { CompetitionOverview } from './CompetitionOverview';
 import { icons } from './icons';
-import type { AccessMode, EditorProps, PageProps, ProgramSectionId, SectionId } from './pages';
 import { ReportsSection } from './ReportsSection';
 import { RosterSection } from './RosterSection';
 

@@ -2,9 +2,9 @@ import { memo, type ComponentType } from 'react';
 import { formatDay } from '../base/times';
 import { Busy, useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
+import { programsWithStarts } from '../competition/programs';
+import type { AccessMode, EditorProps, OpenSection, ProgramSectionId } from '../competition/pages';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
-import { programsWithStarts } from './programs';
-import type { AccessMode, EditorProps, OpenSection, ProgramSectionId } from './pages';
 
 export interface ProgramChoice {
     current?: string;

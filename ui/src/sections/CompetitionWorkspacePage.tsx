@@ -3,14 +3,14 @@ import { flushSync } from 'react-dom';
 import { formatDays, formatTimezone } from '../base/times';
 import { useBusy } from '../client/busy';
 import type { Roster } from '../client/records';
+import type { AccessMode, OpenSection, ProgramSectionId, SectionId } from '../competition/pages';
+import { hasRules, programsWithStarts } from '../competition/programs';
 import { OfficeProvider } from '../coordination/Office';
 import { useOfficeRole } from '../coordination/useOfficeRole';
 import { ManagedExchangePage } from '../exchange/ManagedExchangePage';
 import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { ScoreExchange } from '../exchange/ScoreExchange';
-import type { AccessMode, OpenSection, ProgramSectionId, SectionId } from './pages';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
-import { hasRules, programsWithStarts } from './programs';
 import { sections, type Section } from './sections';
 import './competition.css';
 

@@ -1,13 +1,13 @@
 import { memo, useEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
+import { Alert } from '../base/Alert';
+import { leadTo, useLaterFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
 import type { Loaded } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
-import { Alert } from '../controls/Alert';
 import { Choice } from '../controls/Choice';
-import { leadTo, useLaterFocus } from '../controls/focus';
 import './review.css';
 
 interface Props {

@@ -2,8 +2,8 @@ import { memo } from 'react';
 import { formatDay } from '../base/times';
 import { useBusy } from '../client/busy';
 import type { DrawItem, DrawLanConfirmed, RosterEntry, RosterProgram, RosterStart } from '../client/records';
-import { hasRules } from './programs';
-import type { PageProps } from './pages';
+import { hasRules } from '../competition/programs';
+import type { PageProps } from '../competition/pages';
 
 interface Props extends Pick<PageProps, 'mode' | 'onOpen'> {
     program: RosterProgram;

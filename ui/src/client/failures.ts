@@ -1,5 +1,5 @@
-import { readErrorCode } from '../client/errors';
-import type { Problem } from '../client/useAction';
+import { readErrorCode } from './errors';
+import type { Problem } from './useAction';
 
 // The commands of the account fail with the bare name of what went wrong.
 export const readAccountCode = (rejection: unknown) =>

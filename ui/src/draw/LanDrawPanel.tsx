@@ -1,18 +1,17 @@
 import { useEffect, useRef } from 'react';
+import { Alert } from '../base/Alert';
 import { Busy, useBusy } from '../client/busy';
 import type { DrawRow, Roster, RosterProgram } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
-import { Alert } from '../controls/Alert';
+import { ConnectionForm } from '../coordination/ConnectionForm';
+import { CoordinatorFields } from '../coordination/CoordinatorFields';
+import { ProposalForm } from '../coordination/ProposalForm';
+import { ReviewForm } from '../coordination/ReviewForm';
+import { useOffice } from '../coordination/Office';
+import type { OfficeRole } from '../coordination/useOfficeRole';
+import type { SharedOrder } from '../coordination/useSharedOrder';
 import { ReservePanel } from '../reserve/ReservePanel';
 import { mayRelay, useReserve } from '../reserve/useReserve';
-import { ConnectionForm } from './ConnectionForm';
-import { CoordinatorFields } from './CoordinatorFields';
-import { ProposalForm } from './ProposalForm';
-import { ReviewForm } from './ReviewForm';
-import { useOffice } from './Office';
-import type { OfficeRole } from './useOfficeRole';
-import type { SharedOrder } from './useSharedOrder';
-import './coordination.css';
 
 interface Props {
     shared: SharedOrder;

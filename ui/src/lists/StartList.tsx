@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react';
 import { dayFormatter, formatDay, formatTimezone, hoursToSeconds, instantFormatter, unknownTime } from '../base/times';
+import { Alert } from '../base/Alert';
 import type { DrawList, DrawRow, Roster, RosterProgram } from '../client/records';
-import { Alert } from '../controls/Alert';
 import { ListTable } from './ListTable';
 import { findMissingStarts } from './orderTexts';
 import { pairLabel, usePairs } from './usePairs';

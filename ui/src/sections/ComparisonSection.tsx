@@ -1,6 +1,6 @@
 import { useBusy } from '../client/busy';
+import type { PageProps } from '../competition/pages';
 import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
-import type { PageProps } from './pages';
 
 export const ComparisonSection = ({ mode, onOpen, onClose, onManagedUpdated }: PageProps) => (
     <>

@@ -1,13 +1,13 @@
 import { useCallback } from 'react';
 import { formatDay } from '../base/times';
+import { Alert } from '../base/Alert';
 import { describeLastEntry } from '../catalog/copies';
 import { useBusy } from '../client/busy';
 import type { ProgramReadiness, RosterProgram } from '../client/records';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
-import { Alert } from '../controls/Alert';
-import { disciplineLabels, programsWithStarts } from './programs';
-import type { PageProps } from './pages';
+import { disciplineLabels, programsWithStarts } from '../competition/programs';
+import type { PageProps } from '../competition/pages';
 
 // The programs by day, with what each still lacks and the way to its starts and results.
 export function CompetitionOverview(props: PageProps) {
