@@ -186,7 +186,10 @@ Result<bool> is_reserve_of_followed(ReserveDesk const& desk, std::optional<LanDr
 {
     auto const copy = TRY(open_any_copy(desk));
     auto const role = copy ? TRY(read_draw_lan_failover(copy->competition)) : std::nullopt;
-    return role && role->state == DrawLanReserveState::Paired && (!order || order->coordinator_id == role->proof.coordinator_id);
+    if (!role || role->state != DrawLanReserveState::Paired)
+        return false;
+    auto const& line_id = role->proof.coordinator_id;
+    return order ? order->coordinator_id == line_id : !TRY(has_orders_of_other_lines(desk.own, line_id));
 }
 
 Result<> prepare_reserve(ReserveDesk const& desk, ByteView backup)

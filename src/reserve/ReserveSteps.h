@@ -25,7 +25,8 @@ Result<DrawLanFailoverState> read_failover_state(ReserveDesk const&);
 // The line of coordination to which this computer is bound, as the coordinator with a reserve or as the reserve.
 Result<std::optional<std::string>> read_bound_line(ReserveDesk const&);
 
-// Whether this computer is the reserve of the coordinator that it follows, from which it may have an order.
+// Whether this computer is the reserve of the coordinator that it follows, and not that of an earlier one. `order` is what it has of the
+// program for which it has asked there.
 Result<bool> is_reserve_of_followed(ReserveDesk const&, std::optional<LanDrawCursor> const& order);
 
 // Makes this computer the reserve, with the coordinator's ordinary backup.

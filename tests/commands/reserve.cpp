@@ -283,11 +283,11 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
 
     reserve.call("stop_desktop_draw_lan");
     EXPECT_EQ(message_of(station, "poll_desktop_draw_lan_confirmed", at(front)), "Резервный компьютер 10.0.0.2 не отвечает. Без него порядок стартов никто не подтвердит.");
-    EXPECT_EQ(message_of(reserve, "poll_desktop_draw_lan_confirmed", at(front)), "Основной компьютер не получает ответа от этого резерва. Если приём здесь остановлен, запустите его. Затем введите новый код резерва на основном компьютере.");
     primary.call("stop_desktop_draw_lan");
 
+    std::string const refusal = "Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и";
     auto const expect_to_wait = [&](char const* way_out) {
-        auto const text = std::string("Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и") + way_out;
+        auto const text = refusal + way_out;
         EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') })), text);
         EXPECT_EQ(message_of(reserve, "promote_desktop_draw_lan_reserve", confirmed(reserve_address)), text);
     };
@@ -358,6 +358,31 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     reserve.call("poll_desktop_draw_lan_confirmed", instead);
     open_anew(reserve);
     EXPECT_EQ(order_at(reserve), 4);
+}
+
+TEST(ReserveCommands, CallOnlyTheOwnReserveOfTheCoordinatorSilent)
+{
+    OfficeNetwork const network;
+    TestProgram earlier;
+    TestProgram former; // reserve, of the earlier main computer
+    TestProgram primary;
+    TestProgram reserve;
+    for (auto* page : { &earlier, &former, &primary, &reserve })
+        Secretary { *page }.open_competition();
+    start_with_reserve(earlier, former);
+    for (auto* page : { &earlier, &former })
+        page->call("stop_desktop_draw_lan");
+
+    auto const front = start_with_reserve(primary, reserve);
+    Secretary { primary }.confirm(front, 'a');
+    for (auto* page : { &former, &reserve })
+        page->call("poll_desktop_draw_lan_confirmed", at(front));
+    reserve.call("stop_desktop_draw_lan");
+    for (auto const& program : { morning, evening }) { // only the first one has an order
+        auto const question = at(front, { { "programId", program } });
+        EXPECT_EQ(message_of(former, "poll_desktop_draw_lan_confirmed", question), "Резервный компьютер 10.0.0.2 не отвечает. Без него порядок стартов никто не подтвердит.");
+        EXPECT_EQ(message_of(reserve, "poll_desktop_draw_lan_confirmed", question), "Основной компьютер не получает ответа от этого резерва. Если приём здесь остановлен, запустите его. Затем введите новый код резерва на основном компьютере.");
+    }
 }
 
 // Its computer is broken, and so is the reserve. Then it comes back.
