@@ -145,7 +145,8 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
     // Whoever goes on with a copy of the journal has newer orders, which only a file brings back.
     if (is_of_line && !is_main_with_role)
         return fail(draw_lan_conflict(refusal + ", если он работал без резерва, верните роль основному компьютеру файлом передачи."));
-    return fail(draw_lan_conflict(refusal + " через 10 секунд запустите этот."));
+    bool const costs_orders = !TRY(find_orders_at_stake(own, &journal)).empty();
+    return fail(draw_lan_conflict(refusal + " через 10 секунд запустите этот." + (costs_orders ? " Порядки того координатора тогда могут смениться." : "")));
 }
 
 // This computer follows nobody any more, and shows what is confirmed there.

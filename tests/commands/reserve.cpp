@@ -336,10 +336,11 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     instead.emplace("replaceOrders", true);
     for (auto* page : { &primary, &reserve, &third })
         page->call("poll_desktop_draw_lan_confirmed", instead);
-    expect_to_wait(" через 10 секунд запустите этот.");
+    expect_to_wait(" через 10 секунд запустите этот. Порядки того координатора тогда могут смениться.");
     EXPECT_EQ(role_of(primary), "none protected, at stake: Утро");
     EXPECT_EQ(role_of(reserve), "paired, at stake: Утро");
     EXPECT_EQ(role_of(third), "promoted") << "its journal has the same order";
+    EXPECT_EQ(message_of(third, "promote_desktop_draw_lan_reserve", confirmed({ { "address", "10.0.0.4" } })), refusal + " через 10 секунд запустите этот.");
 
     // Once that one is gone too, the role goes on.
     station.call("stop_desktop_draw_lan");
