@@ -217,7 +217,7 @@ test.each<[string, OfficeDraw | undefined, boolean, Standing, string?, string?]>
         received,
         true,
         { ...nobody, stopped: 'mainWithRole' },
-        `! ${maybe} Этот компьютер назначен основным координатором. Сейчас координатор на нём не запущен. [Перейти к запуску координатора]`,
+        `! ${maybe} Этот компьютер назначен основным координатором. Сейчас координатор на нём не запущен. ${followAnother} [Перейти к запуску координатора]`,
     ],
     [
         'the main computer after a restart',
