@@ -201,6 +201,7 @@ test('the orders of another coordinator go only when somebody agrees', async () 
     shown.mockRestore();
     const named = document.getElementById(replace.getAttribute('aria-describedby')!)!;
     expect(named.textContent).toBe('Сменится порядок: «Средний приз».');
+    screen.getByText(/^Порядки на этом компьютере подтвердил .* Если здесь они новее, /);
     // At no moment is the order of the one said to be that of the other.
     const seen = new Set<string>();
     const look = () => {
@@ -252,6 +253,7 @@ test('whoever agrees to another coordinator follows it from then on, also when t
     const replace = await screen.findByRole('button', { name: 'Взять порядки этого координатора' });
     const consequence = document.getElementById(replace.getAttribute('aria-describedby')!)!;
     expect(consequence.textContent).toBe('На этом компьютере порядок стартов не изменится.');
+    expect(screen.queryByText(/они новее/)).toBeNull();
     expect(kept.address).toBe('10.0.0.1');
     await user.click(replace);
     await waitFor(() => expect(keptBeforeChanges).toEqual(['10.0.0.2', '10.0.0.2']));

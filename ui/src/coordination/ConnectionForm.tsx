@@ -26,7 +26,9 @@ interface Props {
 // Connects this computer to the coordinator of the office. That is done once, for whatever it hears from it or offers to it.
 export function ConnectionForm({ orderId }: Props) {
     const busy = useBusy();
-    const { status, reason, replaceOrders, consequence, cacheFailed, connection, connect, stop, roles } = useOffice();
+    const office = useOffice();
+    const { status, reason, replaceOrders, consequence, costsOrders, cacheFailed } = office;
+    const { connection, connect, stop, role, roles } = office;
     const [typedAddress, setTypedAddress] = useState<string | null>(null);
     const [typedCode, setTypedCode] = useState('');
     const addressInput = useRef<HTMLInputElement>(null);
@@ -75,6 +77,9 @@ export function ConnectionForm({ orderId }: Props) {
                     <p>
                         Порядки на этом компьютере подтвердил прежний координатор. Если теперь координатор —{' '}
                         {connection?.address}, возьмите порядки у него.
+                        {costsOrders &&
+                            role?.mayCoordinate &&
+                            ' Если здесь они новее, пусть координатором станет компьютер, у которого они есть.'}
                     </p>
                     <p id={consequenceId}>{consequence}</p>
                     <div className="draw-actions">

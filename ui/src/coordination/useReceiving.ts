@@ -23,6 +23,7 @@ export interface Receiving {
     reason: string | null; // of the last failure, in the program's words
     replaceOrders: (() => void) | null; // those of another coordinator are in the way, and a person may let them go
     consequence: string | null; // of that, for the start orders
+    costsOrders: boolean; // some of them become others by it
     cacheFailed: boolean; // what was received earlier could not be read
     connection: DrawLanAccess | null; // to another computer, as a person typed it
     connect: (coordinator: DrawLanAccess) => void;
@@ -63,6 +64,7 @@ export function useReceiving(
     const [reason, setReason] = useNews<string | null>(null);
     const [round, setRound] = useState(0);
     const [consequence, setConsequence] = useNews<string | null>(null); // once those of another coordinator have to go
+    const [costsOrders, setCostsOrders] = useNews(false);
     const mayReplace = useRef(false); // until all of them have, also after a break
     const isAwaited = useRef(false); // the first answer, by a person
     const request = useRef<Promise<unknown>>(Promise.resolve()); // the last one; never rejects
@@ -176,6 +178,7 @@ export function useReceiving(
             if (over) return;
             if (refusal) {
                 setConsequence(describeChanges(programs, changed, vanishing));
+                setCostsOrders(changed.length > 0);
                 throw refusal;
             }
             mayReplace.current = false;
@@ -247,6 +250,7 @@ export function useReceiving(
         reason,
         replaceOrders,
         consequence,
+        costsOrders,
         cacheFailed,
         connection,
         connect,
