@@ -40,15 +40,22 @@ DrawLanRefusal DrawLanRefusal::of_another_coordinator(WorkspaceError error, Draw
 
 namespace {
 
-// Why the start would put this computer in the place of another coordinator, or nothing. At its own address it heard itself.
-Result<std::optional<WorkspaceError>> find_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now)
+// In whose place a start would put this computer.
+struct OtherCoordinator {
+    std::string refusal;
+    std::string way_to_later_orders {}; // than those of the backup, where this computer has followed nobody since
+};
+
+// At its own address this computer heard itself.
+Result<std::optional<OtherCoordinator>> find_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& address, std::optional<Ipv4Endpoint> const& heard_just_now)
 {
     auto const kept = TRY(read_followed_coordinator(own));
     bool const follows = (heard_just_now && heard_just_now != address) || (kept && parse_draw_lan_address(kept->address) != address);
     if (follows || !TRY(list_orders_from_elsewhere(own)).empty())
-        return draw_lan_conflict("Этот компьютер получал старты от другого координатора. Координатор стартов должен быть один.");
+        return OtherCoordinator { "Этот компьютер получал старты от другого координатора. Координатор стартов должен быть один." };
     if (TRY(has_restored_line(own)))
-        return draw_lan_conflict("Соревнование восстановлено из резервной копии, и его координатор мог остаться на другом компьютере. Координатор стартов должен быть один.");
+        return OtherCoordinator { "Соревнование восстановлено из резервной копии, и его координатор мог остаться на другом компьютере. Координатор стартов должен быть один.",
+            " Порядки, подтверждённые после этой копии, есть на компьютерах, которые получали старты: пусть координатором станет один из них." };
     return std::nullopt;
 }
 
@@ -98,10 +105,10 @@ Result<DrawLanEndpoint, DrawLanRefusal> become_coordinator(DrawLanCoordinator& c
     auto own = TRY(competition.open_step());
     if (decision == OrdersFromElsewhere::Keep && !coordinator.endpoint()) {
         TRY(check_draw_lan_start(own, DrawLanMode::Normal));
-        if (auto other = TRY(find_other_coordinator(own, address, heard_just_now))) {
+        if (auto const other = TRY(find_other_coordinator(own, address, heard_just_now))) {
             auto changes = TRY(find_changes(own, OrdersFromElsewhere::Forget));
             changes.adopting = TRY(find_changes(own, OrdersFromElsewhere::Adopt)).replacing;
-            return fail(DrawLanRefusal::of_another_coordinator(std::move(*other), std::move(changes)));
+            return fail(DrawLanRefusal::of_another_coordinator(draw_lan_conflict(other->refusal + other->way_to_later_orders), std::move(changes)));
         }
     }
     // To find only afterwards that it can't be replaced would be too late: the orders from elsewhere are gone then.
@@ -123,7 +130,7 @@ Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& a
     auto const other = TRY(find_other_coordinator(own, address, heard_just_now));
     if (!other)
         return {};
-    return fail(draw_lan_conflict(other->message + " Запустите координатор без резерва, решите, какие порядки действуют, и остановите его. " + way_to_fresh_reserve));
+    return fail(draw_lan_conflict(other->refusal + " Запустите координатор без резерва, решите, какие порядки действуют, и остановите его. " + way_to_fresh_reserve));
 }
 
 Result<> end_coordination_of_dead_program(OpenCompetition& competition)
