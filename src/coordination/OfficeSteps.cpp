@@ -130,7 +130,7 @@ Result<> ensure_no_other_coordinator(OpenCompetition& own, Ipv4Endpoint const& a
     auto const other = TRY(find_other_coordinator(own, address, heard_just_now));
     if (!other)
         return {};
-    return fail(draw_lan_conflict(other->refusal + " Запустите координатор без резерва, решите, какие порядки действуют, и остановите его. " + way_to_fresh_reserve));
+    return fail(draw_lan_conflict(other->refusal + " Если у прежнего координатора был резерв, пусть он примет роль: у него последние порядки. Если нет, запустите координатор без резерва, решите, какие порядки действуют, и остановите его. " + way_to_fresh_reserve));
 }
 
 Result<> end_coordination_of_dead_program(OpenCompetition& competition)
