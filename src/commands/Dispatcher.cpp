@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include "workspace/SavedFiles.h"
+
 namespace {
 
 Answer answer(Refusal refusal)
@@ -49,6 +51,13 @@ void Dispatcher::close_workspace(std::function<void()> then)
         abandon_workspace(m_state);
         then();
     });
+}
+
+std::optional<std::filesystem::path> Dispatcher::find_backup_to_restore(std::string_view extension)
+{
+    if (m_state.scopes.is_open())
+        return {};
+    return find_latest_saved_file(m_state.data_folder, extension);
 }
 
 void Dispatcher::close()

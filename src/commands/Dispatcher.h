@@ -18,6 +18,11 @@ public:
     // For as long as a dialogue of the window lists files.
     WorkspaceDatabases::FileListing list_files() { return WorkspaceDatabases::FileListing(m_state.databases); }
 
+    // The newest backup of this computer, of the kind with the extension. None while a competition is open, which takes only those of
+    // other computers.
+    std::optional<std::filesystem::path> find_backup_to_restore(std::string_view extension);
+    std::filesystem::path const& data_folder() const { return m_state.data_folder; }
+
     // The end of the program: refuses further calls, lets the last commands save what they have begun to, and closes the workspace
     // once they have answered. No command waits for another computer or the web service any more. May be called again, also
     // meanwhile: returns when all of that is done.

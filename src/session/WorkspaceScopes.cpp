@@ -25,6 +25,12 @@ Result<CommandScope> WorkspaceScopes::claim_command_scope(std::optional<std::str
     return CommandScope { *this, m_current.workspace };
 }
 
+bool WorkspaceScopes::is_open()
+{
+    std::lock_guard lock(m_mutex);
+    return m_current.state == State::Open;
+}
+
 template<typename Admission>
 Result<WorkspaceSessionClaim> WorkspaceScopes::claim(ErrorCode refusal, Admission const& admits, WhenInUse when_in_use)
 {

@@ -32,6 +32,8 @@ public:
     // Without an epoch only while no workspace is open; the command then works in the program's own data folder.
     Result<CommandScope> claim_command_scope(std::optional<std::string> const& epoch);
 
+    bool is_open();
+
     // To open a workspace that is yet to be made; none may be open.
     Result<WorkspaceSessionClaim> claim_current_workspace();
     // To open the workspace in this folder; no other may be open.

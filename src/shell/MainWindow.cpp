@@ -76,10 +76,21 @@ QStringList MainWindow::Page::chooseFiles(FileSelectionMode, QStringList const&,
 {
     auto const listing = m_dispatcher.list_files();
     auto const filter = QString("Подходящие файлы (*%1)").arg(extensions.join(" *"));
-    auto const file = QFileDialog::getOpenFileName(QWebEngineView::forPage(this), "Выбрать файл", m_last_folder, filter);
+    auto const extension = extensions.value(0);
+    auto const backup = m_dispatcher.find_backup_to_restore(extension.toStdString());
+    auto& place = backup ? m_backup_places[extension] : m_place;
+    if (backup) { // it lies where nobody would look for it
+        QFileInfo const newest(QFile::decodeName(backup->c_str()));
+        if (newest.lastModified() > place.chosen_at || !QFileInfo::exists(place.folder))
+            place.folder = newest.path();
+    }
+    auto const file = QFileDialog::getOpenFileName(QWebEngineView::forPage(this), "Выбрать файл", place.folder, filter);
     if (file.isEmpty())
         return {};
-    m_last_folder = QFileInfo(file).path(); // the files of a competition lie together
+    place = { QFileInfo(file).path(), QDateTime::currentDateTime() };
+    // The files of a competition lie together, but for those that the program keeps itself.
+    if (!place.folder.startsWith(QFile::decodeName(m_dispatcher.data_folder().c_str())))
+        m_place = place;
     return { file };
 }
 

@@ -10,6 +10,7 @@
 #include <QWebEngineProfile>
 #include <QWebEngineView>
 
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -39,6 +40,12 @@ private:
         QString closing_question;
 
     private:
+        // Where files were last chosen.
+        struct Place {
+            QString folder;
+            QDateTime chosen_at;
+        };
+
         // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
         bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }
 
@@ -49,7 +56,8 @@ private:
 
         Dispatcher& m_dispatcher;
         bool m_is_closing { false };
-        QString m_last_folder { QDir::homePath() };
+        Place m_place { QDir::homePath(), {} };
+        std::map<QString, Place> m_backup_places; // by extension, on a computer that has backups of its own
     };
 
     class View : public QWebEngineView {

@@ -1,5 +1,7 @@
 #include "workspace/SavedFiles.h"
 
+#include <algorithm>
+
 #include "base/Text.h"
 #include "platform/Folders.h"
 #include "platform/Random.h"
@@ -50,4 +52,19 @@ Result<> SavedFileFolder::show(std::filesystem::path const& workspace_folder) co
 {
     TRY_OR(show_in_file_manager(TRY(ensure_in(workspace_folder))), failure);
     return {};
+}
+
+std::optional<std::filesystem::path> find_latest_saved_file(std::filesystem::path const& data_folder, std::string_view extension)
+{
+    std::optional<std::pair<std::filesystem::file_time_type, std::filesystem::path>> latest;
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator entry(data_folder, std::filesystem::directory_options::skip_permission_denied, error);
+    for (; !error && entry != std::filesystem::recursive_directory_iterator(); entry.increment(error)) {
+        std::error_code unreadable;
+        if (entry->path().extension() == extension && entry->is_regular_file(unreadable))
+            latest = std::max(latest, { { entry->last_write_time(unreadable), entry->path() } });
+    }
+    if (!latest)
+        return {};
+    return std::move(latest->second);
 }

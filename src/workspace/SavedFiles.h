@@ -58,5 +58,8 @@ private:
     Result<std::filesystem::path> ensure_in(std::filesystem::path const& workspace_folder) const;
 };
 
+// The file saved last, of all with this extension that lie in the program's data folder. Opens none.
+std::optional<std::filesystem::path> find_latest_saved_file(std::filesystem::path const& data_folder, std::string_view extension);
+
 // Printed and exported documents, start orders for the web service included.
 constexpr SavedFileFolder report_files { "reports", ErrorCode::report_writing_failed };

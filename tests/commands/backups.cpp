@@ -28,6 +28,9 @@ TEST(Backups, AreRestoredIntoTheDataFolderOrIntoANewSlot)
     auto location = office.call<SavedFileLocation>("save_desktop_backup");
     EXPECT_EQ(location.directory, office.data_folder.path / "backups");
     auto const backup = read_backup(location);
+    auto const path_of = [](SavedFileLocation const& saved) { return fs::path(saved.directory) / saved.filename; };
+    EXPECT_EQ(office.dispatcher.find_backup_to_restore(".trevalon-backup"), path_of(location));
+    EXPECT_EQ(office.dispatcher.find_backup_to_restore(".trevalon-managed-backup"), std::nullopt);
     EXPECT_EQ(office.refusal("restore_desktop_backup", {}, code_header, backup), "backup_destination_not_empty");
 
     // The computer already has a competition, so the restored one gets a slot.
@@ -37,7 +40,14 @@ TEST(Backups, AreRestoredIntoTheDataFolderOrIntoANewSlot)
     EXPECT_EQ(office.refusal("restore_workspace_slot", {}, code_header, backup), "workspace_busy");
     office.epoch = text_at(slot, "epoch");
     EXPECT_EQ(office.refusal("restore_desktop_backup"), "workspace_changed");
-    EXPECT_EQ(office.call<SavedFileLocation>("save_desktop_backup").directory, office.data_folder.path / "workspaces" / text_at(slot, "slotId") / "backups");
+    auto const newer = office.call<SavedFileLocation>("save_desktop_backup");
+    EXPECT_EQ(newer.directory, office.data_folder.path / "workspaces" / text_at(slot, "slotId") / "backups");
+    EXPECT_EQ(office.dispatcher.find_backup_to_restore(".trevalon-backup"), std::nullopt);
+    office.call("lock_desktop_roster");
+    office.epoch.reset();
+    EXPECT_EQ(office.dispatcher.find_backup_to_restore(".trevalon-backup"), path_of(newer));
+    fs::remove_all(newer.directory);
+    EXPECT_EQ(office.dispatcher.find_backup_to_restore(".trevalon-backup"), path_of(location));
 
     TestProgram other_office;
     EXPECT_EQ(other_office.call("restore_desktop_backup", {}, code_header, backup), opened);

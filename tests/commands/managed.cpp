@@ -271,11 +271,13 @@ TEST_F(ManagedCommands, GoBackToABackup)
     auto const slot = prepare(code);
     open(slot, code);
     auto const saved = program.call<SavedFileLocation>("save_managed_workspace_backup");
-    auto const file = read_file(std::filesystem::path(saved.directory) / saved.filename, 64 << 20).value();
+    auto const path = std::filesystem::path(saved.directory) / saved.filename;
+    auto const file = read_file(path, 64 << 20).value();
     TestClient::Headers headers { { "x-trevalon-slot-id", slot }, { "x-trevalon-operator-code", code } };
     EXPECT_EQ(program.refusal("preview_managed_workspace_restore", {}, headers, file), "workspace_busy");
     program.call("lock_desktop_roster");
     program.epoch = {};
+    EXPECT_EQ(program.dispatcher.find_backup_to_restore(path.extension().native()), path);
 
     auto const preview = program.call("preview_managed_workspace_restore", {}, headers, file);
     EXPECT_EQ(text_at(preview, "currentCopy"), "same");
