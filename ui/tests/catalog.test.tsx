@@ -115,6 +115,32 @@ test('a busy competition stays open, and one that changed elsewhere is left', as
     expect(program.named('get_desktop_readiness').at(-1)!.headers['x-trevalon-workspace-epoch']).toBe('epoch 2');
 });
 
+test('whoever reads the saved competitions again gets all that there is to know of them', async () => {
+    const fail = () => refuse('storage_unavailable');
+    const answers = {
+        list_workspace_slots: () => [{ id: 'legacy', rosterImported: true, unavailable: false }],
+        list_managed_workspaces: () => [{ id: 'lent', unavailable: false }],
+        list_copy_dates: () => ['legacy', 'lent'].map((id) => ({ id, lastEntryAt: null, arrivedAt: null })),
+    };
+    for (const [button, healthy] of [
+        ['Повторить', {}],
+        ['Обновить список копий', { list_workspace_slots: answers.list_workspace_slots }],
+    ] as const) {
+        const program = startProgram({
+            list_workspace_slots: fail,
+            list_managed_workspaces: fail,
+            list_copy_dates: fail,
+            ...healthy,
+        });
+        const { unmount } = render(<DesktopApp />);
+        await screen.findByRole('button', { name: button });
+        Object.assign(program.commands, answers);
+        await press(button);
+        expect(await screen.findAllByText('Записей пока нет')).toHaveLength(2);
+        unmount();
+    }
+});
+
 test("an open competition shows its times by the program's own rules for its zone", async () => {
     startProgram();
     window.trevalon.readTimeZone = async (name) => (name === 'Europe/Moscow' ? [[0, 18000]] : []);

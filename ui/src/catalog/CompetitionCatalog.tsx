@@ -19,7 +19,7 @@ interface Props {
 // The competitions saved on this computer, and the ways to add one.
 export function CompetitionCatalog(props: Props) {
     const { competitions, channel, accountBusy, onLogin } = props;
-    const { storage, slots, managed, workspace, notice } = competitions;
+    const { storage, managed, workspace, notice, reloadLists } = competitions;
     const busy = useBusy();
     return (
         <div className="desktop-account-local-content">
@@ -28,7 +28,7 @@ export function CompetitionCatalog(props: Props) {
             {storage === 'unavailable' && (
                 <div className="card">
                     <Alert>Не удалось открыть локальное хранилище.</Alert>
-                    <button type="button" onClick={slots.reload}>
+                    <button type="button" onClick={reloadLists}>
                         Повторить
                     </button>
                 </div>
@@ -51,15 +51,7 @@ export function CompetitionCatalog(props: Props) {
             {storage === 'ready' && managed.failure && (
                 <div className="card">
                     <Alert>Не удалось прочитать список копий, подготовленных по аккаунту.</Alert>
-                    <button
-                        type="button"
-                        className="button-secondary"
-                        disabled={busy}
-                        onClick={() => {
-                            slots.reload();
-                            managed.reload();
-                        }}
-                    >
+                    <button type="button" className="button-secondary" disabled={busy} onClick={reloadLists}>
                         Обновить список копий
                     </button>
                 </div>

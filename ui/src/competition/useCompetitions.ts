@@ -53,6 +53,12 @@ export function useCompetitions() {
     // What is open now, also for steps that began before it changed.
     const current = useRef<OpenedCompetition | null>(null);
 
+    function reloadLists() {
+        slots.reload();
+        managed.reload();
+        dates.reload();
+    }
+
     function show(opened: OpenedCompetition | null) {
         current.current = opened;
         setWorkspace(opened);
@@ -108,8 +114,7 @@ export function useCompetitions() {
             const code = readErrorCode(rejection);
             if (code === 'workspace_changed') {
                 leave();
-                slots.reload();
-                managed.reload();
+                reloadLists();
             }
             setNotice(closeFailures[code ?? ''] ?? 'Не удалось закрыть состав. Повторите попытку.');
         }
@@ -139,9 +144,7 @@ export function useCompetitions() {
     function replaceManaged(from: string, id: string) {
         addManaged(id, from);
         setSelection({ kind: 'managedOpen', slotId: id });
-        slots.reload();
-        managed.reload();
-        dates.reload();
+        reloadLists();
     }
 
     // Hands the open copy to the operator who is signed in.
@@ -192,6 +195,7 @@ export function useCompetitions() {
         slots,
         managed,
         dates: dates.value,
+        reloadLists,
         workspace,
         receipt,
         view,
