@@ -31,6 +31,8 @@ async function openDraw(programId: string, mode: AccessMode = 'local', entries =
     await screen.findByRole('heading', { name: program.name });
 }
 
+const onlyTimes = 'Жеребьёвка составит новый порядок пар. Чтобы изменить только время, нажмите «Ручная перестановка».';
+
 test('a start order is drawn, drawn again, saved, and corrected by hand with a reason', async () => {
     const program = startProgram();
     await openDraw('dressage');
@@ -49,6 +51,7 @@ test('a start order is drawn, drawn again, saved, and corrected by hand with a r
     await screen.findByRole('region', { name: 'Предпросмотр' });
     await press('Сохранить редакцию');
     expect((await screen.findByRole('status')).textContent).toBe('Стартовый лист сохранён. Редакция 1.');
+    expect(screen.queryByText(onlyTimes)).toBeNull();
     const schedule = {
         startTime: '09:30:00',
         durationSeconds: 420,
@@ -68,7 +71,9 @@ test('a start order is drawn, drawn again, saved, and corrected by hand with a r
     await press('Ручная перестановка');
     expect(valueOf('Для одной лошади')).toBe('1');
     await type('Длительность одного выступления, с', '360');
+    expect(screen.queryByText(onlyTimes)).toBeNull();
     await press('Вернуться к жеребьёвке');
+    screen.getByText(onlyTimes);
     expect(valueOf('Для одной лошади')).toBe('5');
     await press('Ручная перестановка');
     await press('Старт 2 выше');

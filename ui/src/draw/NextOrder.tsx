@@ -9,6 +9,7 @@ import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { useUnsaved } from '../controls/unsaved';
 import {
     beginManualOrder,
+    haveSameTimes,
     makeProposal,
     textsOfGaps,
     textsOfKnownOrder,
@@ -86,6 +87,7 @@ export function NextOrder(props: Props) {
     if (preview && news && news !== overtakenBy) setPreview({ ...preview, overtakenBy: news });
     const shownPreview = isOutdated || overtakenBy ? null : preview;
     useUnsaved(!unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.');
+    const movesTimes = latest.current !== null && rows.length > 0 && !haveSameTimes(texts, latestTexts);
     const undoes = manual !== null && manual.follows !== latestStarts.join() && findNews(manual.since) !== undefined;
 
     // A preview is exactly what is saved, so it ends with the first change.
@@ -191,6 +193,12 @@ export function NextOrder(props: Props) {
                     <Alert>
                         Тем временем координатор подтвердил редакцию {overtakenBy}. Подготовьте предпросмотр ещё раз.
                     </Alert>
+                )}
+                {movesTimes && !manualOrder && !shownPreview && (
+                    <p role="status">
+                        Жеребьёвка составит новый порядок пар. Чтобы изменить только время, нажмите «Ручная
+                        перестановка».
+                    </p>
                 )}
             </OrderForm>
             {shownPreview && (

@@ -47,6 +47,12 @@ export const textsOfGaps = (settings: DrawProposal | null) => ({
     horseGap: String(settings?.minHorseGap ?? 0),
 });
 
+// Whether both say the same of the times of the starts. Seconds that are zero may be left out.
+export const haveSameTimes = (one: OrderTexts, other: OrderTexts) => timesOf(one) === timesOf(other);
+
+const timesOf = ({ startTime, durationSeconds, breaks }: OrderTexts) =>
+    JSON.stringify([startTime.padEnd(8, ':00'), durationSeconds, breaks.map(({ id: _, ...pause }) => pause)]);
+
 export const addBreak = (breaks: BreakTexts[]): BreakTexts[] => [
     ...breaks,
     { id: Math.max(-1, ...breaks.map(({ id }) => id)) + 1, afterPosition: '', durationSeconds: '' },
