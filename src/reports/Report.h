@@ -107,7 +107,7 @@ struct DesktopReportDocument {
     std::vector<std::string> warnings;
     bool preliminary { true };
     std::string mark; // what else must stand on every sheet; left out when empty
-    std::string sheet_heading; // which start list it is, for the sheets after the first; left out for other documents
+    std::string sheet_heading; // which start list it is, for the sheets after the first; those of other documents have the headings of their sections
     std::vector<DesktopReportSection> sections;
 
     static json::Table const fields;

@@ -68,20 +68,20 @@ test('a report shows its tables, and from what each line was made', () => {
     const [table, sources, sourcesOfNotes, ...others] = screen.getAllByRole('table', { name: /^(30|Тро)/ });
     expect(others).toEqual([]);
     expect(rowsOf(table!)).toEqual([
-        'ПРЕДВАРИТЕЛЬНЫЙ',
+        `ПРЕДВАРИТЕЛЬНЫЙ · ${places.heading}`,
         'Место | Спортсмен | CБаллы / %',
         '1 | Семёнова Анна | 182,500\n68,125',
         ' | Орлов Пётр | ',
     ]);
     expect([...table!.querySelectorAll('col')].map((column) => column.style.width)).toEqual(['8%', '60%', '32%']);
-    const traces = [
-        'ПРЕДВАРИТЕЛЬНЫЙ',
+    const tracesOf = ({ heading }: ReportSection) => [
+        `ПРЕДВАРИТЕЛЬНЫЙ · ${heading}`,
         'Строка | ID заявок | ID выступления | Редакция результата',
         '1 | p1\np9 | p1 | 2',
         '2 | p2 |  | ',
     ];
-    expect(rowsOf(sources!)).toEqual(traces);
-    expect(rowsOf(sourcesOfNotes!)).toEqual(traces);
+    expect(rowsOf(sources!)).toEqual(tracesOf(places));
+    expect(rowsOf(sourcesOfNotes!)).toEqual(tracesOf(notesAlone));
     expect(textsOf(container.querySelectorAll('dl'))).toEqual([
         'ID программыdressageID зачётаopen',
         'ID программыdressage',

@@ -6,7 +6,7 @@ import './document.css';
 export const ReportDocumentView = memo(function ReportDocumentView({ model }: { model: ReportDocument }) {
     const { kind, title, headings, warnings, sections, sheetHeading } = model;
     const marks = marksOf(model);
-    const repeated = sheetHeading ? [...marks, sheetHeading] : marks;
+    const tellSheet = ({ heading }: ReportSection) => [...marks, sheetHeading ?? heading].join(' · ');
     const titleId = useId();
     return (
         <article className="desktop-report-document" aria-labelledby={titleId} data-kind={kind} data-printable>
@@ -32,9 +32,13 @@ export const ReportDocumentView = memo(function ReportDocumentView({ model }: { 
                 </div>
             )}
             {sections.map((section, i) => (
-                <SectionTable key={i} section={section} marks={repeated} />
+                <SectionTable key={i} section={section} sheetHeading={tellSheet(section)} />
             ))}
-            <Provenance sections={sections} marks={repeated} />
+            <Provenance>
+                {sections.map((section, i) => (
+                    <SectionSources key={i} section={section} sheetHeading={tellSheet(section)} />
+                ))}
+            </Provenance>
         </article>
     );
 });
@@ -47,10 +51,10 @@ export const marksOf = ({ preliminary, mark }: ReportDocument) => [
 
 interface SectionProps {
     section: ReportSection;
-    marks: string[];
+    sheetHeading: string; // for every sheet that the section takes
 }
 
-function SectionTable({ section: { heading, columns, rows, notes }, marks }: SectionProps) {
+function SectionTable({ section: { heading, columns, rows, notes }, sheetHeading }: SectionProps) {
     const headingId = useId();
     const texts = notes.map((note, i) => (
         <p key={i} className="desktop-report-note">
@@ -70,7 +74,7 @@ function SectionTable({ section: { heading, columns, rows, notes }, marks }: Sec
                 >
                     <ReportTable
                         headingId={headingId}
-                        marks={marks}
+                        sheetHeading={sheetHeading}
                         widths={columns.map((column) => column.width)}
                         headings={columns.map(({ group, heading }) =>
                             group === null ? (
@@ -95,19 +99,17 @@ function SectionTable({ section: { heading, columns, rows, notes }, marks }: Sec
 const countLines = (notes: string[]) => notes.reduce((lines, note) => lines + Math.ceil(note.length / 160), 0);
 
 // What the document was made from, so that each line can be traced back to its entries and its protocol.
-function Provenance({ sections, marks }: { sections: ReportSection[]; marks: string[] }) {
+function Provenance({ children }: { children: ReactNode }) {
     const headingId = useId();
     return (
         <section className="desktop-report-provenance" aria-labelledby={headingId}>
             <h3 id={headingId}>Источники и редакции</h3>
-            {sections.map((section, i) => (
-                <SectionSources key={i} section={section} marks={marks} />
-            ))}
+            {children}
         </section>
     );
 }
 
-function SectionSources({ section: { heading, programId, classId, rows }, marks }: SectionProps) {
+function SectionSources({ section: { heading, programId, classId, rows }, sheetHeading }: SectionProps) {
     const headingId = useId();
     return (
         <section className="desktop-report-source-section" aria-labelledby={headingId}>
@@ -125,7 +127,7 @@ function SectionSources({ section: { heading, programId, classId, rows }, marks 
             {rows.length > 0 && (
                 <ReportTable
                     headingId={headingId}
-                    marks={marks}
+                    sheetHeading={sheetHeading}
                     widths={[10, 38, 38, 14]}
                     headings={['Строка', 'ID заявок', 'ID выступления', 'Редакция результата']}
                     rows={rows.map((row, i) => [i + 1, row.entryIds.join('\n'), row.performanceId, row.resultRevision])}
@@ -137,13 +139,13 @@ function SectionSources({ section: { heading, programId, classId, rows }, marks 
 
 interface TableProps {
     headingId: string;
-    marks: string[];
+    sheetHeading: string;
     widths: number[]; // in proportion to each other
     headings: ReactNode[];
     rows: (string | number | null)[][];
 }
 
-function ReportTable({ headingId, marks, widths, headings, rows }: TableProps) {
+function ReportTable({ headingId, sheetHeading, widths, headings, rows }: TableProps) {
     const sum = widths.reduce((sum, width) => sum + width, 0);
     return (
         <div className="desktop-report-table" tabIndex={0}>
@@ -154,11 +156,9 @@ function ReportTable({ headingId, marks, widths, headings, rows }: TableProps) {
                     ))}
                 </colgroup>
                 <thead>
-                    {marks.length > 0 && (
-                        <tr className="desktop-report-print-mark">
-                            <td colSpan={widths.length}>{marks.join(' · ')}</td>
-                        </tr>
-                    )}
+                    <tr className="desktop-report-print-mark">
+                        <td colSpan={widths.length}>{sheetHeading}</td>
+                    </tr>
                     <tr>
                         {headings.map((heading, i) => (
                             <th key={i} scope="col">
