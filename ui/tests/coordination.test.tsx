@@ -588,7 +588,11 @@ test('confirmed lists are received while the competition is open, and shown wher
     await press('Выгрузки');
     await user.selectOptions(screen.getByLabelText('Вид документа'), 'Стартовый лист');
     await user.selectOptions(screen.getByLabelText('Программа'), 'jumping');
-    screen.getByText(/^Это порядок, сохранённый на этом компьютере/);
+    await screen.findByText(/^На этом компьютере порядок не сохранён\. Порядок, который действует для всех,/);
+    program.saveDraw('jumping');
+    await user.selectOptions(screen.getByLabelText('Программа'), 'dressage');
+    await user.selectOptions(screen.getByLabelText('Программа'), 'jumping');
+    await screen.findByText(/^Это порядок, сохранённый на этом компьютере/);
     await user.selectOptions(screen.getByLabelText('Вид документа'), 'Подтверждённый стартовый лист');
     expect(within(screen.getByLabelText('Программа')).getAllByRole('option')).toHaveLength(2);
 });

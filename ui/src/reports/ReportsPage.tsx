@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { useCallback, useEffect, useId, useRef, useState } from 'react';
 import { formatDay } from '../base/times';
 import { glideTo, intoView } from '../base/focus';
 import { readBlobAsBase64 } from '../client/files';
@@ -6,6 +6,7 @@ import { useBusy } from '../client/busy';
 import { readErrorCode, readErrorMessage } from '../client/errors';
 import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '../client/records';
 import { ActionProblem, ActionStatus } from '../client/useAction';
+import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { Choice } from '../controls/Choice';
 import { buildReportXlsx } from './buildReportXlsx';
@@ -171,11 +172,8 @@ export function ReportsPage(props: Props) {
                                     }
                                 />
                             )}
-                            {selection.kind === 'start_list' && coordinatorPrograms?.has(selection.programId ?? '') && (
-                                <p role="status">
-                                    Это порядок, сохранённый на этом компьютере. Порядок, который действует для всех, —
-                                    в документе «{documents.coordinator_start_list.label}».
-                                </p>
+                            {selection.kind === 'start_list' && program && coordinatorPrograms?.has(program.id) && (
+                                <OwnOrderNote key={program.id} programId={program.id} />
                             )}
                             {ofClass && (
                                 <Choice
@@ -228,5 +226,21 @@ export function ReportsPage(props: Props) {
             </div>
             {preview && <ReportDocumentView model={preview.model} />}
         </section>
+    );
+}
+
+// Leads whoever chose the order of this computer to the one that holds for all. There may be none here.
+function OwnOrderNote({ programId }: { programId: string }) {
+    const invoke = useWorkspaceInvoker();
+    const read = useCallback(() => invoke('get_desktop_draw', { programId }), [invoke, programId]);
+    const { value: draw } = useLoad(read, '');
+    return (
+        <p role="status">
+            {draw &&
+                (draw.current
+                    ? 'Это порядок, сохранённый на этом компьютере. '
+                    : 'На этом компьютере порядок не сохранён. ')}
+            Порядок, который действует для всех, — в документе «{documents.coordinator_start_list.label}».
+        </p>
     );
 }
