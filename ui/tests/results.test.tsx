@@ -257,6 +257,12 @@ test('only a confirmed transfer from paper is saved as such, and its correction 
     await user.keyboard(' {Enter}{Enter}');
     await screen.findByText('Причина исправления · Описка');
     expect(saved[1]).toMatchObject({ expectedRevision: 1, paperConfirmed: true, reason: 'Описка' });
+
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('8');
+    await user.type(field('Причина исправления'), 'Спор');
+    await press('Сохранить черновик');
+    await screen.findByText('Черновик сохранён. Результат вернётся в зачёт, когда протокол будет подтверждён.');
 });
 
 test('what is typed while a protocol is saved belongs to the next save', async () => {

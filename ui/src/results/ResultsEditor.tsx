@@ -116,13 +116,14 @@ export function ResultsEditor(props: EditorProps) {
         return configured.jumpingSetup;
     }
 
-    async function submit(performanceId: string, command: ResultSaveCommand) {
+    async function submit({ performanceId, current }: ResultRow, command: ResultSaveCommand) {
         setStatus(null);
         const saved = await invoke('save_desktop_result', { programId, performanceId, command });
         results.replace(saved);
-        setStatus(
-            command.paperConfirmed ? 'Подтверждённый протокол сохранён, результат рассчитан.' : 'Черновик сохранён.',
-        );
+        const draft = current?.paperConfirmed
+            ? 'Черновик сохранён. Результат вернётся в зачёт, когда протокол будет подтверждён.'
+            : 'Черновик сохранён.';
+        setStatus(command.paperConfirmed ? 'Подтверждённый протокол сохранён, результат рассчитан.' : draft);
         return saved.rows.find((row) => row.performanceId === performanceId)!.current!;
     }
 
@@ -163,7 +164,7 @@ export function ResultsEditor(props: EditorProps) {
             onLeave={() => focusPair(row)}
             onNext={(wasCorrected) => leadOnFrom(row, wasCorrected)}
             inTurn={turns.inTurn}
-            submit={(command) => submit(row.performanceId, command)}
+            submit={(command) => submit(row, command)}
             history={() => invoke('get_desktop_result_history', { programId, performanceId: row.performanceId })}
             latest={async () => {
                 const { rows, jumpingSetup } = await load();
@@ -212,7 +213,12 @@ export function ResultsEditor(props: EditorProps) {
                     )}
                     {turns.isLong && <p role="status">Сохраняем протоколы по очереди. Осталось — {turns.count}.</p>}
                     {status && (
-                        <p role="status" className="results-saved" onAnimationEnd={() => setStatus(null)}>
+                        <p
+                            role="status"
+                            className="results-saved"
+                            style={{ animationDuration: `${Math.max(4, status.length / 12)}s` }} // time to read it
+                            onAnimationEnd={() => setStatus(null)}
+                        >
                             {status}
                         </p>
                     )}
