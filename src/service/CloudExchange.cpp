@@ -1,8 +1,18 @@
 #include "service/CloudExchange.h"
 
-#include "service/WebService.h"
+#include "json/Record.h"
 
 namespace {
+
+struct ConflictResponse {
+    std::string code;
+
+    static json::Table const fields;
+};
+constexpr json::Field conflict_response_fields[] {
+    json::field<&ConflictResponse::code>("code"),
+};
+json::Table const ConflictResponse::fields { "ConflictResponse", json::open, conflict_response_fields };
 
 CloudExchangeFailure failure_of(HttpsFailure failure)
 {
@@ -14,6 +24,13 @@ CloudExchangeFailure failure_of(HttpsFailure failure)
     default:
         return CloudExchangeFailure::Rejected;
     }
+}
+
+// The account's requests are stricter about a code, in read_conflict_code. Here it ends an exchange that would never succeed.
+bool is_roster_stale(HttpsReply const& conflict)
+{
+    auto const response = json::read<ConflictResponse>(conflict.body);
+    return response && response->code == "score_cloud_roster_stale";
 }
 
 CloudExchangeFailure refusal_of(HttpsReply const& reply)
@@ -29,7 +46,7 @@ CloudExchangeFailure refusal_of(HttpsReply const& reply)
     case 429:
         return CloudExchangeFailure::Interrupted;
     case 409:
-        return read_conflict_code(reply) == "score_cloud_roster_stale" ? CloudExchangeFailure::RosterStale : CloudExchangeFailure::Rejected;
+        return is_roster_stale(reply) ? CloudExchangeFailure::RosterStale : CloudExchangeFailure::Rejected;
     default:
         return reply.status >= 500 && reply.status <= 599 ? CloudExchangeFailure::Interrupted : CloudExchangeFailure::Rejected;
     }

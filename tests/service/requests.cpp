@@ -159,6 +159,8 @@ TEST(CloudExchange, TellsWhetherItIsWorthTryingAgain)
         { { .status = 429 }, CloudExchangeFailure::Interrupted },
         { { .status = 503 }, CloudExchangeFailure::Interrupted },
         { { .status = 409, .body = R"({"code":"score_cloud_roster_stale"} )" }, CloudExchangeFailure::RosterStale },
+        { { .status = 409, .body = R"({"code":"score\u005fcloud_roster_stale"})" }, CloudExchangeFailure::RosterStale },
+        { { .status = 409, .body = R"(["score_cloud_roster_stale"])" }, CloudExchangeFailure::RosterStale },
         { { .status = 409, .body = R"({"code":"score_cloud_roster_stale"}.)" }, CloudExchangeFailure::Rejected },
         { { .status = 409, .body = R"({"code":"score_cloud_scope"})" }, CloudExchangeFailure::Rejected },
     };
