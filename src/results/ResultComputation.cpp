@@ -54,16 +54,16 @@ static Result<std::optional<Decimal>> parse_result_decimal_text(std::optional<st
     return TRY(parse_result_decimal_text(*text));
 }
 
-// Each judge has one sheet at most.
-static Result<std::vector<dressage::ScoreSheet>> score_sheets(ProgramResultsProfile const& profile, std::vector<dressage::JudgeAssignment> const& panel, std::vector<DesktopResultSheet> const& entered)
+// Each judge has one sheet at most, with every row, marked or not.
+static Result<std::vector<dressage::ScoreSheet>> score_sheets(ProgramResultsProfile const& profile, ProgramResultsProfile::Dressage const& rules, std::vector<DesktopResultSheet> const& entered)
 {
     std::vector<dressage::ScoreSheet> sheets;
     for (auto const& [assignment_id, marks] : entered) {
         auto const& assignments = profile.judging.assignments;
         auto const assignment = std::ranges::find(assignments, assignment_id, &DesktopJudgeAssignment::id);
-        if (assignment == assignments.end())
+        if (assignment == assignments.end() || marks.size() != rules.sheet.elements.size())
             return fail(ErrorCode::results_input_invalid);
-        auto const& [judge, position] = panel[assignment - assignments.begin()];
+        auto const& [judge, position] = rules.panel[assignment - assignments.begin()];
         if (std::ranges::find(sheets, judge, &dressage::ScoreSheet::judge) != sheets.end())
             return fail(ErrorCode::results_input_invalid);
         auto& sheet = sheets.emplace_back(judge, position);
@@ -118,7 +118,7 @@ static ResultStatus status_of(jumping::Status status)
 
 static Result<std::optional<ComputedResult>> compute(ProgramResultsProfile const& profile, ProgramResultsProfile::Dressage const& rules, DesktopResultInput::Dressage const& input, bool paper_confirmed)
 {
-    auto sheets = TRY(score_sheets(profile, rules.panel, input.sheets));
+    auto sheets = TRY(score_sheets(profile, rules, input.sheets));
     std::optional<dressage::OfficialRecord> record;
     if (input.official_record) {
         auto const& [disposition, _, scheme_errors, technical_errors] = *input.official_record;

@@ -174,6 +174,7 @@ TEST_F(Results, AreRefusedWithWhatIsWrongInThem)
              { walk_of_anna, { .input = sheets({}), .operator_name = "Анна\t" + std::string(120, 'n') }, invalid },
              { walk_of_anna, { .input = sheets({}), .paper_confirmed = true, .operator_name = "  " }, incomplete },
              { walk_of_anna, { .input = sheets({}, {}), .paper_confirmed = true, .operator_name = "Анна" }, incomplete },
+             { walk_of_anna, { .input = sheets({ { "Ким Олег", { "8", "8", "8" } } }, {}), .paper_confirmed = true, .operator_name = "Анна" }, invalid },
              { walk_of_anna, { .input = sheets({ { "Ким Олег", { "8", "8", "—", "8" } } }), .paper_confirmed = true, .operator_name = "Анна" }, R"({"code":"results_incomplete","message":"Для итога нужны все оценки судейского листа: H"})" },
              { jump, { .expected_setup_revision = 1, .input = round_of({ { "45.005" }, {} }, {}) }, R"({"code":"results_input_invalid","message":"Точность времени не соответствует способу хронометража: phases.0.elapsed"})" },
              { jump, { .expected_setup_revision = 1, .input = round_of({ {}, {} }, DesktopJumpDecision { .reason = "Падение" }) }, invalid },
