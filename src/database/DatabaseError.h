@@ -7,7 +7,7 @@
 // Why the database did not do or answer what it was asked.
 //
 // The operator is never told more than storage_unavailable, and TRY in an operation that fails with a WorkspaceError
-// hands a DatabaseError on as exactly that.
+// hands a DatabaseError on as exactly that. What the engine said of it then goes to the standard error.
 struct DatabaseError {
     enum Kind {
         NoRows,
@@ -30,7 +30,7 @@ struct DatabaseError {
         return { .kind = EngineFailure, .value = code, .text = std::move(message) };
     }
 
-    operator WorkspaceError() const { return ErrorCode::storage_unavailable; }
+    operator WorkspaceError() const;
 };
 
 template<typename T = void>

@@ -137,3 +137,16 @@ TEST_F(Queries, LeaveNothingOfAFailedTransaction)
     ASSERT_TRUE(execute_batch(connection, "INSERT INTO p VALUES (1)"));
     EXPECT_TRUE(insert_child(true));
 }
+
+TEST_F(Queries, TellTheMaintainerWhyTheyFailOnceAndNothingOfWhatIsKept)
+{
+    ASSERT_TRUE(execute_batch(connection, "CREATE TABLE riders (name TEXT CONSTRAINT \"a\nname\" CHECK (length(name) < 5))"));
+    auto insert = [&](char const* name) -> Result<> {
+        TRY(execute_statement_with_params(connection, "INSERT INTO riders VALUES (?1)", { name }));
+        return {};
+    };
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(insert("Лаптева"));
+    EXPECT_FALSE(insert("Белова"));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "trevalon: database: CHECK constraint failed: a name (275)\n");
+}
