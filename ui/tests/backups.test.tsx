@@ -122,7 +122,7 @@ async function compare(code = transferCode) {
 test('a newer export shows what it changes and is saved as a copy of its own', async () => {
     const program = startProgram({
         preview_desktop_roster_update: () => preview,
-        export_desktop_roster_update: () => ({ filename: 'new.trevalon-backup', directory: '/data/backups' }),
+        export_desktop_roster_update: () => refuse('roster_conflict', 'Уже сохранён другой пакет.'),
     });
     await openSection('Состав');
     await press('Сравнить с другой выгрузкой');
@@ -145,11 +145,22 @@ test('a newer export shows what it changes and is saved as a copy of its own', a
     expect((await screen.findByRole('alert')).textContent).toBe('Укажите полный код свежей выгрузки.');
     expect([code.value, confirmation.checked]).toEqual(['', false]);
 
-    fireEvent.change(code, { target: { value: transferCode } });
-    await user.click(confirmation);
-    await press('Сохранить обновлённую копию');
+    const save = async () => {
+        fireEvent.change(await screen.findByLabelText('Код свежей выгрузки'), { target: { value: transferCode } });
+        await user.click(screen.getByRole('checkbox', { name: 'Сверил изменения состава.' }));
+        await press('Сохранить обновлённую копию');
+    };
+    await save(); // after a colleague's mark has arrived
+    await screen.findByText('Состав или результаты изменились. Сравните выгрузки заново.');
+    expect(screen.queryByText('Результат сравнения')).toBeNull();
+    program.commands.export_desktop_roster_update = () => ({
+        filename: 'new.trevalon-backup',
+        directory: '/data/backups',
+    });
+    await compare();
+    await save();
     await screen.findByText('new.trevalon-backup');
-    expect(program.named('export_desktop_roster_update')[0]!.args).toEqual({
+    expect(program.named('export_desktop_roster_update')[1]!.args).toEqual({
         packageText: 'package',
         transferCode,
         token: 'token',

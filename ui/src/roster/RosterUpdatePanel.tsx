@@ -79,18 +79,20 @@ export function RosterUpdatePanel(props: Props) {
         void action.run(texts, async () => setCompared({ preview: await invoke('prepare_managed_roster_update') }));
     }
 
+    // What was compared is out of date once the roster or anything that was entered is another.
+    const explain = (failure: string, whenOutdated: string) => (rejection: unknown) => {
+        if (readErrorCode(rejection) !== 'roster_conflict') return readErrorMessage(rejection, failure);
+        setCompared(undefined);
+        return `Состав или результаты изменились. ${whenOutdated}`;
+    };
+
     function apply(token: string, typedCode: string) {
         const operatorCode = normalizeOperatorCode(typedCode);
         if (!isOperatorCode(operatorCode)) {
             const text = 'Вставьте личный код оператора целиком, с дефисами или без них.';
             return action.setProblem({ text, field: 'update-code' });
         }
-        const failure = (rejection: unknown) => {
-            if (readErrorCode(rejection) !== 'roster_conflict')
-                return readErrorMessage(rejection, 'Не удалось сохранить обновлённый состав.');
-            setCompared(undefined);
-            return 'Состав или результаты изменились. Проверьте обновление на сайте ещё раз.';
-        };
+        const failure = explain('Не удалось сохранить обновлённый состав.', 'Проверьте обновление на сайте ещё раз.');
         void action.run({ status: 'Сохраняем новую копию…', failure }, async () => {
             const { slotId } = await invoke('apply_managed_roster_update', { token, operatorCode });
             onManagedUpdated(slotId);
@@ -104,7 +106,11 @@ export function RosterUpdatePanel(props: Props) {
         if (!isTransferCode(transferCode)) {
             return action.setProblem({ text: 'Укажите полный код свежей выгрузки.', field: 'update-code' });
         }
-        void action.run({ failure: 'Не удалось сохранить обновление. Сравните выгрузки заново.' }, async () =>
+        const failure = explain(
+            'Не удалось сохранить обновление. Сравните выгрузки заново.',
+            'Сравните выгрузки заново.',
+        );
+        void action.run({ failure }, async () =>
             setSaved(await invoke('export_desktop_roster_update', { packageText, transferCode, token })),
         );
     }
