@@ -1,9 +1,14 @@
-import { fireEvent, render, screen, within } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
-import type { RosterUpdateBlocker, RosterUpdatePreview } from '../src/client/records';
+import type {
+    DrawLanEndpoint,
+    DrawLanFailoverState,
+    RosterUpdateBlocker,
+    RosterUpdatePreview,
+} from '../src/client/records';
 import { DesktopApp } from '../src/frame/DesktopApp';
-import { refuse, roster, startProgram, transferCode } from './support/program';
+import { noReserve, refuse, roster, startProgram, transferCode } from './support/program';
 
 const user = userEvent.setup({ applyAccept: false });
 const press = (name: string) => user.click(screen.getByRole('button', { name }));
@@ -194,4 +199,42 @@ test('an export that cannot be taken over says why, once for each reason', async
             .map((item) => item.textContent),
     ).toEqual(['Есть снятые или изменённые заявки.', 'Для применения нужна более свежая выгрузка.']);
     expect(screen.queryByLabelText('Код свежей выгрузки')).toBeNull();
+});
+
+test('an office with a coordinator reads how it comes to a newer roster, each computer what helps there', async () => {
+    for (const [mode, state, blockers, advice] of [
+        [
+            null,
+            {},
+            ['lan_draw', 'pending_scores'],
+            /^Остановите координатор на компьютере, который подтверждает старты/,
+        ],
+        ['normal', {}, ['lan_draw'], /^Остановите координатор в разделе «Старты»/],
+        [null, { protectedPrimary: true }, ['lan_draw'], /^Остановите координатор и приём на резерве/],
+        [null, { reserve: 'paired' }, ['lan_draw'], /^Остановите координатор и приём на резерве/],
+        ['normal', {}, ['lan_draw', 'entry'], null],
+        ['normal', {}, ['lan_draw', 'no_additions'], null],
+    ] as [
+        DrawLanEndpoint['mode'] | null,
+        Partial<DrawLanFailoverState>,
+        RosterUpdateBlocker['kind'][],
+        RegExp | null,
+    ][]) {
+        startProgram({
+            get_desktop_draw_lan_status: () => mode && { address: '10.0.0.1:47652', code: 'code', mode },
+            get_desktop_draw_lan_failover_state: () => ({ ...noReserve, ...state }),
+            preview_desktop_roster_update: () => ({
+                ...preview,
+                blockers: blockers.map((kind) => ({ kind, id: null })),
+            }),
+        });
+        await openSection('Состав');
+        await press('Сравнить с другой выгрузкой');
+        await compare();
+        const reasons = within(await screen.findByRole('region', { name: 'Проверка обновления' }));
+        expect(reasons.queryAllByText(/^Остановите координатор/).map(({ textContent }) => textContent)).toEqual(
+            advice ? [expect.stringMatching(advice)] : [],
+        );
+        cleanup();
+    }
 });

@@ -8,6 +8,7 @@ import { ActionProblem, type Action } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/pages';
 import { CodeInput } from '../controls/CodeInput';
+import { OfficeAdvice } from './OfficeAdvice';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
 import './roster.css';
@@ -30,14 +31,15 @@ const blockerTexts: Record<RosterUpdateBlocker['kind'], string> = {
     no_additions: 'В выгрузке нет новых заявок или зачётов для переноса.',
 };
 
-// The office can do away with these, or the export has nothing that it needs.
+// The office can do away with these.
 const passing = new Set<RosterUpdateBlocker['kind']>([
-    'older_export',
     'imported_starts',
     'pending_scores',
     'pending_jumping',
-    'no_additions',
+    'lan_draw',
 ]);
+// The export has nothing that the office needs.
+const needless = new Set<RosterUpdateBlocker['kind']>(['older_export', 'no_additions']);
 
 interface Props extends Pick<PageProps, 'onClose' | 'onManagedUpdated'> {
     isManaged: boolean; // a copy on loan gets its newer roster from the site; a file is only compared with it
@@ -118,6 +120,7 @@ export function RosterUpdatePanel(props: Props) {
     function renderNextStep({ preview, packageText }: Compared) {
         const { addedEntries, addedClasses, token } = preview;
         const blockers = new Set(preview.blockers.map(({ kind }) => kind));
+        const lasting = [...blockers].filter((kind) => !passing.has(kind));
         const added = `Новых заявок — ${addedEntries}, новых зачётов — ${addedClasses}.`;
         if (blockers.size > 0) {
             return (
@@ -128,13 +131,8 @@ export function RosterUpdatePanel(props: Props) {
                             <li key={kind}>{blockerTexts[kind]}</li>
                         ))}
                     </ul>
-                    {blockers.has('lan_draw') && (
-                        <p>
-                            Если старты для остальных подтверждает только этот компьютер, остановите координатор в
-                            разделе «Старты» и сравните выгрузки ещё раз.
-                        </p>
-                    )}
-                    {[...blockers].some((kind) => !passing.has(kind)) && (
+                    {blockers.has('lan_draw') && lasting.length === 0 && <OfficeAdvice isManaged={isManaged} />}
+                    {lasting.some((kind) => !needless.has(kind)) && (
                         <>
                             <p>Соревнование можно продолжить с прежним составом: всё введённое остаётся на месте.</p>
                             <p>
