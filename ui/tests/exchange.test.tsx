@@ -116,7 +116,8 @@ test('a code joins the web, and a new one takes the place of one whose access ha
     expect(await navigator.clipboard.readText()).toBe(roster.exportId);
 
     const token = () => web.getByLabelText<HTMLInputElement>('Код подключения из веб-кабинета');
-    await user.type(web.getByLabelText('Адрес веб-кабинета HTTPS'), 'https://trevalon.invalid');
+    const address = web.getByLabelText('Адрес веб-кабинета HTTPS');
+    await user.type(address, 'http://trevalon.invalid/');
     await user.type(token(), ' first {Enter}');
     expect((await web.findByRole('alert')).textContent).toBe(
         'Не удалось включить обмен. Проверьте адрес HTTPS и код подключения.',
@@ -124,10 +125,12 @@ test('a code joins the web, and a new one takes the place of one whose access ha
     expect(token().value).toBe('');
 
     program.commands.start_desktop_score_cloud = () => (status = { ...stoppedWeb, state: 'denied', received: 2 });
+    await user.clear(address);
+    await user.type(address, ' https://trevalon.invalid/competitions/7/?tab=exchange#code ');
     await user.type(token(), 'second{Enter}');
     await web.findByText('Доступ истёк или отозван. Получите новый код в веб-кабинете.');
     expect(program.named('start_desktop_score_cloud').map(({ args }) => args)).toEqual([
-        { origin: 'https://trevalon.invalid', token: 'first' },
+        { origin: 'http://trevalon.invalid/', token: 'first' },
         { origin: 'https://trevalon.invalid', token: 'second' },
     ]);
     program.commands.start_desktop_score_cloud = () => (status = { ...stoppedWeb, state: 'connected' });

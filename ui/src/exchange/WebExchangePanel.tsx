@@ -1,4 +1,5 @@
 import { useState, type FormEvent } from 'react';
+import { siteOf } from '../base/addresses';
 import { useBusy } from '../client/busy';
 import { CodeInput } from '../controls/CodeInput';
 import { ExchangePanel } from './ExchangePanel';
@@ -18,7 +19,7 @@ export function WebExchangePanel({ web, exportId, timezone }: Props) {
 
     function connect(event: FormEvent, start: (step: () => Promise<void>) => void) {
         event.preventDefault();
-        const connection = { origin: origin.trim(), token: token.trim() };
+        const connection = { origin: siteOf(origin.trim()), token: token.trim() };
         if (!connection.origin || !connection.token) return;
         setToken(''); // a secret, which works only once here
         start(() => web.start(connection));
