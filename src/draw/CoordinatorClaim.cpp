@@ -15,7 +15,7 @@ Result<FileLock> lock_draw_lan_coordinator_file(Connection& connection)
     path += ".draw-lan.lock";
     auto lock = FileLock::acquire(path);
     if (!lock && lock.error().code == ErrorCode::workspace_busy)
-        return fail(ErrorCode::draw_lan_busy);
+        return fail(WorkspaceError(ErrorCode::draw_lan_busy, "Координатор этого соревнования уже работает в другом окне приложения."));
     return lock;
 }
 
@@ -55,7 +55,7 @@ Result<> end_draw_lan_claim_of_dead_program(Connection& connection)
         return {};
     auto const lock = lock_draw_lan_coordinator_file(connection);
     if (!lock)
-        return lock.error() == ErrorCode::draw_lan_busy ? Result<> {} : fail(lock.error());
+        return lock.error().code == ErrorCode::draw_lan_busy ? Result<> {} : fail(lock.error());
     TRY(clear_draw_lan_coordinators(connection));
     return {};
 }
@@ -74,9 +74,13 @@ Result<std::optional<FileLock>> clear_draw_lan_coordinator(ProgramScope const& s
 {
     if (!TRY(read_active_draw_lan_lease(scope)))
         return std::nullopt;
-    auto lock = TRY(lock_draw_lan_coordinator_file(scope.competition.database));
+    auto lock = lock_draw_lan_coordinator_file(scope.competition.database);
+    if (!lock && lock.error().code == ErrorCode::draw_lan_busy)
+        return fail(ErrorCode::draw_lan_busy); // what is in the way is the comparison, not the coordinator
+    if (!lock)
+        return fail(lock.error());
     TRY(clear_draw_lan_coordinators(scope.competition.database));
-    return lock;
+    return std::move(*lock);
 }
 
 Result<std::optional<DrawLanLease>> read_active_draw_lan_lease(ProgramScope const& scope)

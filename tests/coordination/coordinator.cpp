@@ -55,7 +55,7 @@ TEST_F(Coordinator, ConfirmsForOthersUntilItStops)
     EXPECT_EQ(coordinator.start(handle(), address).error().message, "Сначала дождитесь завершения текущего обмена с координатором.");
     DrawLanCoordinator of_another_program;
     EXPECT_EQ(of_another_program.start(handle(), address).error().message, "Не удалось запустить координатор. Проверьте IPv4 этого компьютера и порт 47652.");
-    EXPECT_EQ(of_another_program.start(handle(), parse_draw_lan_address("10.0.0.2").value()).error(), ErrorCode::draw_lan_busy);
+    EXPECT_EQ(of_another_program.start(handle(), parse_draw_lan_address("10.0.0.2").value()).error().message, "Координатор этого соревнования уже работает в другом окне приложения.");
 
     DrawLanClient client;
     auto const candidate = anna.draw(anna.morning, 'a');

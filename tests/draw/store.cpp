@@ -119,7 +119,7 @@ TEST_F(DrawStore, ChangesALeasedProgramOnlyWithoutItsCoordinator)
 
     std::optional coordinator = lock_draw_lan_coordinator_file(workspace.connection).value();
     EXPECT_TRUE(exists(folder.path / "workspace.sqlite3.draw-lan.lock"));
-    EXPECT_EQ(lock_draw_lan_coordinator_file(workspace.connection).error(), ErrorCode::draw_lan_busy);
+    EXPECT_EQ(lock_draw_lan_coordinator_file(workspace.connection).error().code, ErrorCode::draw_lan_busy);
     lease_for(0);
     EXPECT_TRUE(save(revision(1)));
     lease_for(600'000);
