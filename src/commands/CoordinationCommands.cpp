@@ -7,6 +7,7 @@
 #include "coordination/DrawLeases.h"
 #include "coordination/OfficeSteps.h"
 #include "coordination/OrderInForce.h"
+#include "draw/CoordinatorClaim.h"
 #include "lan/LanAddress.h"
 #include "managed/LanAdmission.h"
 
@@ -54,13 +55,17 @@ Result<DrawLanEndpoint, DrawLanRefusal> start_draw_lan(ScopedCall& call, std::st
 Result<> stop_desktop_draw_lan(ScopedCall& scoped)
 {
     auto& coordinator = scoped.state.session.draw_coordinator;
-    coordinator.leave_reserve(); // whoever waits for it holds the session
+    // Nothing is confirmed any more while this waits for whoever holds the session.
+    auto stopped = coordinator.stop();
+    auto call = SessionCall::open(scoped.state, std::move(scoped.scope));
+    if (!call)
+        return stopped;
+    // That one may have started a coordinator, or kept this one from signing off.
+    TRY(coordinator.stop());
+    TRY(end_draw_lan_claim_of_dead_program(call->database));
     // The page asks for what is confirmed every few seconds, and may not have heard of the last order. What fails here is done when the
     // competition is opened.
-    auto call = SessionCall::open(scoped.state, std::move(scoped.scope));
-    TRY(coordinator.stop());
-    if (call)
-        (void)keep_last_orders_of_copy(desk_of(*call));
+    (void)keep_last_orders_of_copy(desk_of(*call));
     return {};
 }
 

@@ -21,8 +21,8 @@ Result<bool> has_draw_lan_claim(ProgramScope const&, std::string const& epoch_id
 // Whether any run has it, in this program or in another.
 Result<bool> has_draw_lan_claim(OpenCompetition&);
 
-// A program that was killed leaves its claim behind. Whoever opens the competition does away with it, so that a claim that is there
-// is one of a coordinator that runs.
+// A program that was killed leaves its claim behind, and so does a coordinator that ends while the database is busy for long. Whoever opens
+// the competition or has stopped the coordinator does away with it, so that a claim that is there is one of a coordinator that runs.
 Result<> end_draw_lan_claim_of_dead_program(Connection&);
 
 // Ends the claim of this run, if it still has it, or that of any. Whoever coordinates under it can't confirm anything any

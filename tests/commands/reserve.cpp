@@ -386,6 +386,31 @@ TEST(ReserveCommands, CallOnlyTheOwnReserveOfTheCoordinatorSilent)
     }
 }
 
+TEST(ReserveCommands, ConfirmNothingMoreWhileAStopWaitsForAnotherCommand)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    TestProgram station;
+    for (auto* page : { &primary, &reserve, &station })
+        Secretary { *page }.open_competition();
+    start_with_reserve(primary, reserve);
+    auto const coordinator = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
+    EXPECT_EQ(Secretary { station }.confirm(coordinator, 'a'), 1);
+
+    auto const folder = std::filesystem::path(reserve.call<SavedFileLocation>("save_desktop_backup").directory).parent_path();
+    auto database = open_workspace_database(folder / "workspace.sqlite3").value();
+    std::optional transaction(Transaction::begin(database).value());
+    auto const saving = reserve.start("keep_desktop_draw_lan_coordinator", { { "coordinator", json::to_value(DrawLanAccess { "10.0.0.9", "a-code-of-22-characters" }) } });
+    EXPECT_EQ(saving.wait_for(200ms), std::future_status::timeout);
+    auto const stopping = reserve.start("stop_desktop_draw_lan");
+    auto const order = at(coordinator, { { "revision", Secretary { station }.draw('b') } });
+    while (station.start("preview_desktop_draw_lan", order).get().ok)
+        ASSERT_EQ(saving.wait_for(10ms), std::future_status::timeout);
+    EXPECT_EQ(stopping.wait_for(0s), std::future_status::timeout);
+    transaction.reset();
+}
+
 // Its computer is broken, and so is the reserve. Then it comes back.
 TEST(ReserveCommands, GiveTheRoleToTheMainComputerThatWasReplaced)
 {
