@@ -44,13 +44,12 @@ Result<std::string> begin_draw_lan_line(OpenCompetition& competition)
     return line_id;
 }
 
-Result<> insert_confirmed_revision(ProgramScope const& scope, DesktopSavedDraw const& draw, DrawLanReceipt const& receipt)
+Result<> confirm_draw_revision(ProgramScope const& scope, std::uint32_t revision, DrawLanReceipt const& receipt)
 {
-    TRY(insert_draw_revision(scope, draw));
     TRY(execute_statement_with_params(scope.competition.database,
         "INSERT INTO local_draw_lan_receipt (workspace_id, package_digest, program_id, command_id, candidate_digest, confirmation_digest, revision)"
-        " VALUES (1, ?1, ?2, ?3, ?4, ?5, ?6)",
-        { scope.package_digest, scope.program.id, receipt.command_id, receipt.candidate_digest, receipt.confirmation_digest, draw.revision }));
+        " VALUES (1, ?1, ?2, ?3, ?4, ?5, ?6) ON CONFLICT (workspace_id, package_digest, program_id, revision) DO NOTHING",
+        { scope.package_digest, scope.program.id, receipt.command_id, receipt.candidate_digest, receipt.confirmation_digest, revision }));
     return {};
 }
 

@@ -35,8 +35,8 @@ struct DrawLanReceipt {
     Bytes32 candidate_digest;
     Bytes32 confirmation_digest;
 };
-// Appends a revision that is confirmed for all. Belongs into a transaction.
-Result<> insert_confirmed_revision(ProgramScope const&, DesktopSavedDraw const&, DrawLanReceipt const&);
+// The saved revision is confirmed for all. One that is already keeps its receipt. Belongs into a transaction.
+Result<> confirm_draw_revision(ProgramScope const&, std::uint32_t revision, DrawLanReceipt const&);
 
 // The latest order of the program that this workspace has confirmed, or nothing.
 Result<std::optional<LanDrawSnapshot>> load_own_confirmed_order(ProgramScope const&);

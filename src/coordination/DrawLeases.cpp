@@ -146,7 +146,8 @@ Result<LanDrawResponse> confirm_draw_lan_candidate(OpenCompetition& competition,
     // The lease may have run out meanwhile.
     if (!TRY(end_draw_lan_lease(scope, request.lease_id)))
         return fail(ErrorCode::draw_lan_lease_expired);
-    TRY(insert_confirmed_revision(scope, draw, { candidate.command_id, candidate_digest, confirmation_digest }));
+    TRY(insert_draw_revision(scope, draw));
+    TRY(confirm_draw_revision(scope, draw.revision, { candidate.command_id, candidate_digest, confirmation_digest }));
     TRY(transaction.commit());
     return LanDrawResponse { LanDrawResponse::Saved { draw.revision } };
 }

@@ -6,10 +6,12 @@
 #include "coordination/RestoredLine.h"
 #include "draw/CoordinatorClaim.h"
 #include "draw/DrawPreview.h"
+#include "draw/DrawStore.h"
 #include "platform/Random.h"
 #include "platform/Sealing.h"
 
 static constexpr auto reason_of_adopted = "Получено от прежнего координатора";
+static constexpr std::uint32_t most_repetitions = 200;
 
 Result<std::vector<LanDrawSnapshot>> list_orders_from_elsewhere(OpenCompetition& competition)
 {
@@ -22,16 +24,28 @@ Result<std::vector<LanDrawSnapshot>> list_orders_from_elsewhere(OpenCompetition&
     return orders;
 }
 
+// The number by which the order is known, or the next free one where that is taken here or too far away.
+static std::uint32_t find_number(DesktopDrawLanConfirmed const& order, std::uint32_t latest)
+{
+    return order.revision > latest && order.revision - latest <= most_repetitions ? order.revision : latest + 1;
+}
+
 static Result<> adopt(OpenCompetition& competition, DesktopDrawLanConfirmed const& order)
 {
     auto const scope = TRY(competition.find_program(order.program_id, ErrorCode::draw_program_invalid));
     auto const latest = TRY(read_latest_draw_revision(scope));
-    auto proposal = order.settings;
-    proposal.expected_revision = latest ? latest->revision : 0;
-    auto preview = TRY(preview_lan_draw_candidate(competition.roster, scope.program.id, std::move(proposal)));
-    DesktopSavedDraw const next { preview.proposal.expected_revision + 1, preview.proposal, preview.list, preview.token, reason_of_adopted };
+    auto revision = latest ? latest->revision : 0;
+    bool const is_saved = latest && revision == order.revision && latest->proposal == order.settings && latest->list == order.list;
+    auto const number = is_saved ? revision : find_number(order, revision);
+    // No revision may be left out, and so the order is saved under each number on the way.
+    while (revision < number) {
+        auto proposal = order.settings;
+        proposal.expected_revision = revision++;
+        auto preview = TRY(preview_lan_draw_candidate(competition.roster, scope.program.id, std::move(proposal)));
+        TRY(insert_draw_revision(scope, { revision, std::move(preview.proposal), std::move(preview.list), std::move(preview.token), reason_of_adopted }));
+    }
     auto const digest = sha256(bytes_of(json::write(order))); // nobody has sent a command for it
-    return insert_confirmed_revision(scope, next, { TRY(random_uuid()).to_string(), digest, digest });
+    return confirm_draw_revision(scope, number, { TRY(random_uuid()).to_string(), digest, digest });
 }
 
 static Result<> settle(OpenCompetition& competition, OrdersFromElsewhere decision)

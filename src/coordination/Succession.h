@@ -7,7 +7,7 @@
 // under a line of coordination of its own or under the same one, with which every copy of a workspace goes on.
 enum class OrdersFromElsewhere {
     Keep, // there are none
-    Adopt, // each that holds is confirmed here as the next revision
+    Adopt, // each that holds is confirmed here, under its number or, where that is taken, the next free one
     Forget, // where this workspace has confirmed orders earlier, the last of them comes back
 };
 

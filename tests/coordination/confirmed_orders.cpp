@@ -3,6 +3,7 @@
 #include "coordination/DrawHistory.h"
 #include "coordination/Office.h"
 #include "coordination/OrderInForce.h"
+#include "coordination/Succession.h"
 #include "database/Query.h"
 
 namespace {
@@ -117,6 +118,41 @@ TEST_F(ConfirmedOrders, AFollowerKeepsOnlyLaterOrdersOfOneLineThatTheRosterMakes
 
     EXPECT_TRUE(execute_batch(follower.connection, "UPDATE local_draw_lan_confirmed SET revision = 9"));
     EXPECT_EQ(list_draw_lan_confirmed(follower.competition).error(), ErrorCode::storage_unavailable);
+}
+
+TEST_F(ConfirmedOrders, AnOrderKeepsItsNumberUnderTheNextCoordinator)
+{
+    struct {
+        std::string drawn_there; // one order after another; the last is confirmed
+        std::string drawn_here;
+        std::uint32_t number;
+    } const cases[] {
+        { "abc", "", 3 },
+        { "abc", "de", 3 },
+        { "abc", "abc", 3 },
+        { "abc", "abd", 4 },
+        { "abc", "abcd", 5 },
+        { std::string(200, 'a'), "", 200 },
+        { std::string(201, 'a'), "", 1 },
+    };
+    for (auto const& [drawn_there, drawn_here, number] : cases) {
+        Coordinator former;
+        for (char const seed : drawn_there.substr(1))
+            former.draw(former.morning, seed);
+        former.confirm(anna.draw(anna.morning, drawn_there.back()));
+        auto const order = former.pull().value().value();
+        OfficeComputer next { office_roster() };
+        for (char const seed : drawn_here)
+            next.draw(next.morning, seed);
+        EXPECT_TRUE(store_confirmed_snapshot(next.competition, order));
+
+        auto const line = take_over_start_orders(next.competition, run, OrdersFromElsewhere::Adopt).value();
+        auto const adopted = serve_confirmed_pull(next.competition, line, next.morning, {}).value().value();
+        EXPECT_EQ(adopted.cursor.revision, number) << drawn_there.size() << " there, here " << drawn_here;
+        EXPECT_EQ(adopted.list, order.list);
+        EXPECT_TRUE(store_confirmed_snapshot(follower.competition, adopted, OtherLines::Replace));
+        EXPECT_EQ(load_desktop_draw(next.competition, next.morning).value()->list, order.list) << "also once it has stopped";
+    }
 }
 
 TEST_F(ConfirmedOrders, AHistoryGrowsOnlyByWhatFollowsIt)
