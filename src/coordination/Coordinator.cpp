@@ -35,6 +35,7 @@ public:
     }
 
     Clock::time_point asked_at() const { return m_asked_at; }
+    Clock::time_point answered_at() const { return m_answered_at; }
 
     // Until it is told to stop or the listener fails.
     Result<> serve(std::stop_token const&);
@@ -77,6 +78,7 @@ private:
     std::string m_line_id;
     std::optional<FileLock> m_lock;
     std::atomic<Clock::time_point> m_asked_at { Clock::now() }; // by another computer, or started
+    std::atomic<Clock::time_point> m_answered_at { Clock::time_point::min() }; // another computer, and not with a refusal
     std::mutex m_answering; // one request at a time
     std::map<std::string, std::string, std::less<>> m_given_orders; // the replies to pulls, by their requests
     // Of a protected coordinator.
@@ -213,6 +215,8 @@ Result<Bytes> DrawLanCoordinator::Run::reply_to(ByteView request)
 {
     m_asked_at = Clock::now();
     auto const reply = answer(text_of(request));
+    if (reply)
+        m_answered_at = Clock::now();
     if (!reply && reply.error() == ErrorCode::draw_locked) // this computer has left its reserve and is about to stop
         return fail(reply.error());
     return join_bytes(reply ? *reply : json::write(DrawLanReply { DrawLanRejection { reply.error() } }));
@@ -335,11 +339,11 @@ std::optional<DrawLanEndpoint> DrawLanCoordinator::endpoint() const
     return endpoint;
 }
 
-std::optional<DrawLanClient::Clock::time_point> DrawLanCoordinator::relayed_at() const
+DrawLanClient::Clock::time_point DrawLanCoordinator::relayed_at() const
 {
     std::lock_guard const lock(m_running_mutex);
     bool const is_relay = m_running && m_running->run->endpoint().mode == DrawLanMode::Relay;
-    return is_relay ? std::optional(m_running->run->asked_at()) : m_relayed_at;
+    return is_relay ? std::max(m_relayed_at, m_running->run->answered_at()) : m_relayed_at;
 }
 
 bool DrawLanCoordinator::decides() const

@@ -51,8 +51,8 @@ public:
     // Nothing while there is no coordination. Never waits.
     std::optional<DrawLanEndpoint> endpoint() const;
 
-    // When this computer was last asked as a reserve, running or not: its coordinator gets every order from here.
-    std::optional<DrawLanClient::Clock::time_point> relayed_at() const;
+    // When this computer has last answered as a reserve, running or not: its coordinator gets every order from here.
+    DrawLanClient::Clock::time_point relayed_at() const;
 
     // Whether this computer decides alone by now. A coordinator and its reserve hear of each other's orders.
     bool decides() const;
@@ -74,6 +74,6 @@ private:
     std::mutex m_mutex; // one start or stop at a time
     mutable std::mutex m_running_mutex;
     std::optional<Running> m_running;
-    std::optional<DrawLanClient::Clock::time_point> m_relayed_at; // until the last relay ended
+    DrawLanClient::Clock::time_point m_relayed_at { DrawLanClient::Clock::time_point::min() }; // until the last relay ended
     std::shared_ptr<DrawLanClient> m_requests_to_reserve;
 };

@@ -151,6 +151,10 @@ TEST(ReserveCommands, TakeTheRoleThereAndBackTwice)
 
         // The primary still runs, but nobody hears it any more. The reserve has until now.
         reserve.call("poll_desktop_draw_lan_confirmed", at(front));
+        if (turn == 1) {
+            reserve.call("stop_desktop_draw_lan");
+            reserve.call("start_desktop_draw_lan_relay", reserve_address);
+        }
         auto const promoted = reserve.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
         EXPECT_EQ(role_of(reserve), "promoted");
         EXPECT_EQ(order_at(reserve), orders);
@@ -289,7 +293,9 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     auto const expect_to_wait = [&](char const* way_out) {
         auto const text = refusal + way_out;
         EXPECT_EQ(message_of(primary, "start_desktop_draw_lan_protected", protected_by({ .code = std::string(22, 'A') })), text);
+        reserve.call("start_desktop_draw_lan_relay", reserve_address); // which nobody asks
         EXPECT_EQ(message_of(reserve, "promote_desktop_draw_lan_reserve", confirmed(reserve_address)), text);
+        reserve.call("stop_desktop_draw_lan");
     };
 
     // A third computer goes on with the journal.
