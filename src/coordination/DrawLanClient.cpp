@@ -37,15 +37,19 @@ static bool is_refused_for_good(LanError const& error, DrawLanRequest const& req
     return error == LanError(LanRefusal::unauthenticated) && std::holds_alternative<DrawLanRequest::PullConfirmed>(request.kind);
 }
 
-// The line of whoever has answered, where the answer tells. Nobody takes an order of another line for one that he knows.
-static std::optional<std::string> find_line(DrawLanRequest const& request, DrawLanReply const& reply)
+// What the answer tells of its sender's line. Nobody takes an order of another line for one that he knows.
+static void note_line(std::optional<DrawLanClient::Line>& line, DrawLanRequest const& request, DrawLanReply const& reply, DrawLanClient::Clock::time_point asked_at)
 {
     auto const* pull = std::get_if<DrawLanRequest::PullConfirmed>(&request.kind);
     auto const* answer = std::get_if<DrawLanAnswer>(&reply.status);
     auto const* confirmed = answer ? std::get_if<LanDrawResponse::ConfirmedSnapshot>(&answer->response.kind) : nullptr;
-    if (confirmed && confirmed->snapshot)
-        return confirmed->snapshot->cursor.coordinator_id;
-    return confirmed && pull && pull->known ? std::optional(pull->known->coordinator_id) : std::nullopt;
+    if (!pull || !confirmed)
+        return;
+    line = { line ? std::move(line->id) : std::nullopt, asked_at };
+    if (confirmed->snapshot)
+        line->id = confirmed->snapshot->cursor.coordinator_id;
+    else if (pull->known)
+        line->id = pull->known->coordinator_id;
 }
 
 WorkspaceError draw_lan_unanswered()
@@ -70,11 +74,8 @@ Result<LanDrawResponse> DrawLanClient::send(DrawLanPartner const& partner, DrawL
         return fail(draw_lan_unanswered());
     {
         std::lock_guard const last_answer_lock(m_last_answer_mutex);
-        std::optional<Line> line;
-        if (auto id = find_line(request, *reply))
-            line = { std::move(*id), asked_at };
-        else if (m_last_answer && m_last_answer->from == partner.address)
-            line = std::move(m_last_answer->line);
+        auto line = m_last_answer && m_last_answer->from == partner.address ? std::move(m_last_answer->line) : std::nullopt;
+        note_line(line, request, *reply, asked_at);
         m_last_answer = { partner.address, Clock::now(), std::move(line) };
     }
     if (auto* rejected = std::get_if<DrawLanRejection>(&reply->status))

@@ -33,13 +33,13 @@ class DrawLanClient {
 public:
     using Clock = std::chrono::steady_clock;
     struct Line {
-        std::string id;
-        Clock::time_point asked_at; // before the answer that told it last
+        std::optional<std::string> id; // nothing while it has told of no order
+        Clock::time_point asked_at; // before the last answer
     };
     struct Answer {
         Ipv4Endpoint from;
         Clock::time_point time;
-        std::optional<Line> line; // under which the coordinator confirms orders (ConfirmedOrders.h), once it has told: it may have none
+        std::optional<Line> line; // under which the coordinator confirms orders (ConfirmedOrders.h), once it has said what is confirmed
     };
 
     // The coordinator's answer or refusal. draw_lan_busy while another request is under way, draw_locked once the client is

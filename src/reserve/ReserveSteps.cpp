@@ -133,7 +133,7 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
 
     bool const is_of_line = heard->line && heard->line->id == role->proof.coordinator_id;
     // The main computer tells only what it has just got from here.
-    bool const may_be_main = !heard->line || (is_of_line && coordinator.relayed_at() >= heard->line->asked_at);
+    bool const may_be_main = !heard->line || ((is_of_line || !heard->line->id) && coordinator.relayed_at() >= heard->line->asked_at);
     bool const is_main_with_role = role->state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
     if (start.mode == DrawLanMode::Promoted && !is_main_with_role && may_be_main) {
         // The main computer was heard until it broke, and every order from there is in the reserve's journal.

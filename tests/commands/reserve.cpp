@@ -365,6 +365,12 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     reserve.call("poll_desktop_draw_lan_confirmed", instead);
     open_anew(reserve);
     EXPECT_EQ(order_at(reserve), 4);
+
+    // Nor does the role go on beside a coordinator that has told of no order yet.
+    third.call("stop_desktop_draw_lan");
+    instead = at(station.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.3" }, { "replaceOrders", true } }), { { "programId", evening } });
+    EXPECT_EQ(reserve.call("poll_desktop_draw_lan_confirmed", instead), json::Value());
+    EXPECT_EQ(reserve.refusal("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), "draw_lan_conflict");
 }
 
 TEST(ReserveCommands, CallOnlyTheOwnReserveOfTheCoordinatorSilent)
