@@ -375,7 +375,10 @@ Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetit
     auto const& line_id = reserve->proof.coordinator_id;
     if (TRY(require_line(copy)) != line_id)
         return fail(draw_lan_conflict("Не удалось сверить линию координатора в копии резерва."));
-    auto const served = serve_everything_received(copy, line_id, own);
+    auto served = serve_everything_received(copy, line_id, own);
+    // A main computer may have gone on under another line since the journal was saved.
+    if (auto const role = TRY(read_proxied_draw_lan_failover(own)); role && served)
+        served = serve_everything_received(copy, role->coordinator_id, own);
     if (!served && served.error().code == ErrorCode::draw_lan_conflict)
         return fail(draw_lan_conflict("Копия резерва отстаёт от полученных на этом компьютере стартов или относится к другой линии координатора. Выберите актуальную копию."));
     return served;

@@ -68,5 +68,6 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
 // of the role lacks it. The copy is null when this computer has none.
 Result<std::vector<std::string>> find_orders_at_stake(OpenCompetition& own, OpenCompetition* copy);
 
-// Whether the journal of a reserve has all confirmed orders of its line that this computer has received.
+// Whether the journal of a reserve has all confirmed orders of its line that this computer has received, and on a main computer those of
+// its own role.
 Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own);

@@ -462,9 +462,10 @@ TEST(ReserveCommands, GiveTheRoleToTheMainComputerThatWasReplaced)
         Secretary { *page }.open_competition();
     for (auto* page : { &primary, &replacement })
         page->call("stop_desktop_draw_lan");
-    start_with_reserve(alone, lost);
+    Secretary { alone }.confirm(start_with_reserve(alone, lost), 'd');
     auto const last_journal = save(lost, "save_desktop_draw_lan_reserve_backup");
     alone.call("stop_desktop_draw_lan");
+    EXPECT_EQ(alone.refusal("restore_desktop_draw_lan_reserve_backup", {}, isolated, journal), "draw_lan_conflict") << "another pair's lacks the order";
     EXPECT_EQ(describe(alone.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, last_journal)), "promoted protected");
 }
 
