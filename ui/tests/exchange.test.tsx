@@ -371,7 +371,8 @@ test('a protocol is chosen among those of several computers, and what is typed f
 
     const chosen = form('Лебедева Ольга · Вихрь');
     await user.click(chosen.getAllByRole('radio')[2]!);
-    await user.type(chosen.getByLabelText('Имя оператора'), ' Анна ');
+    await user.click(chosen.getByLabelText('Имя оператора'));
+    await user.paste('Орлова\tАнна '); // from two cells
     await user.type(chosen.getByLabelText('Причина исправления'), 'Сверено');
     await user.click(chosen.getByRole('checkbox'));
     await user.click(chosen.getByRole('button'));
@@ -384,7 +385,7 @@ test('a protocol is chosen among those of several computers, and what is typed f
             operationId: null,
             expectedRevision: 0,
             expectedSetupRevision: 2,
-            operatorName: 'Анна',
+            operatorName: 'Орлова Анна',
             reason: 'Сверено',
         },
     });

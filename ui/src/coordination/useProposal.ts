@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { asLine } from '../base/lines';
 import { codedError, readErrorCode, readErrorMessage } from '../client/errors';
 import { askPatiently } from '../client/patience';
 import type { DrawLanAccess, LanDrawResponse } from '../client/records';
@@ -117,7 +118,7 @@ export function useProposal(
 
     function confirm() {
         if (!review) return;
-        const sent = sentReason ?? reason.trim();
+        const sent = sentReason ?? asLine(reason);
         setSentReason(sent);
         const explain = (rejection: unknown) => {
             const code = readErrorCode(rejection) ?? '';

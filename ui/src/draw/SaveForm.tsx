@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { asLine } from '../base/lines';
 import { useBusy } from '../client/busy';
 import { ActionProblem, type Action } from '../client/useAction';
 import { ReasonFields } from '../controls/ReasonFields';
@@ -14,7 +15,7 @@ interface Props {
 export function SaveForm({ replaces, action, onSubmit, onCancel }: Props) {
     const busy = useBusy();
     const [typedReason, setTypedReason] = useState('');
-    const reason = typedReason.trim() || null;
+    const reason = asLine(typedReason) || null;
     const [confirmed, setConfirmed] = useState(false);
     return (
         <form

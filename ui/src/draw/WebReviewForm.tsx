@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { asLine } from '../base/lines';
 import { useBusy } from '../client/busy';
 import type { WebDrawAttempt, WebDrawReview } from '../client/records';
 import { useWebTimes, WebStartList } from './WebStartList';
@@ -25,7 +26,7 @@ export function WebReviewForm(props: Props) {
     const formatTime = useWebTimes(timezone);
 
     const decision = attempt?.decision ?? (conflict ? chosen : 'desktop');
-    const reason = attempt?.reason ?? typedReason.trim();
+    const reason = attempt?.reason ?? asLine(typedReason);
     const refused = !attempt && !canSendDesktop;
     const mayConfirm = !busy && reason !== '' && decision !== null && !(refused && decision === 'desktop');
     const choices = [

@@ -8,6 +8,7 @@ import type {
     ResultsView,
     SavedResult,
 } from '../client/records';
+import { readText } from './protocolInput';
 import { ProtocolInputSummary } from './ProtocolInputSummary';
 import './review.css';
 
@@ -34,14 +35,13 @@ export function JumpingReviewForm({ row, label, results, current, onConfirm }: P
         event.preventDefault();
         if (busy || !variant || !setup) return;
         const typed = new FormData(event.currentTarget);
-        const read = (name: string) => String(typed.get(name)).trim();
         const command = {
             token: row.token,
             operationId: variant.operationId,
             expectedRevision: current?.revision ?? 0,
             expectedSetupRevision: setup.revision,
-            operatorName: read('operatorName'),
-            reason: read('reason') || null,
+            operatorName: readText(typed, 'operatorName'),
+            reason: readText(typed, 'reason') || null,
         };
         onConfirm(command, event.currentTarget);
     }

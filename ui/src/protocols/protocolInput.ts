@@ -2,6 +2,7 @@
 
 import type { ChangeEvent } from 'react';
 import { asTyped, parseCount, parseDecimal, toThousandths } from '../base/decimals';
+import { asLine } from '../base/lines';
 import type {
     DressageRecord,
     JudgeAssignment,
@@ -146,7 +147,7 @@ function readCount(values: Texts, field: string, label: string): number | null {
     return count;
 }
 
-export const readText = (values: Texts, field: string) => String(values.get(field) ?? '').trim();
+export const readText = (values: Texts, field: string) => asLine(String(values.get(field) ?? ''));
 
 function readMark(values: Texts, judge: JudgeAssignment, element: ResultElement): string | null {
     const field = markField(judge.id, element.id);
