@@ -328,8 +328,9 @@ const protocol = (performanceId: string): JumpingSyncRow => ({
 
 test('a protocol is chosen among those of several computers, and what is typed for another one stays', async () => {
     let rows = [protocol('p3'), protocol('p5')];
+    let results = jumping;
     const program = startProgram({
-        get_desktop_results: () => jumping,
+        get_desktop_results: () => results,
         desktop_jumping_sync_status: () => ({ rows }),
         import_desktop_jumping_sync: () => {
             rows = [protocol('p3'), { ...protocol('p5'), token: 'another token' }];
@@ -369,6 +370,12 @@ test('a protocol is chosen among those of several computers, and what is typed f
     for (const role of ['radio', 'checkbox'])
         expect(form('Пара').getAllByRole<HTMLInputElement>(role)[0]!.checked, role).toBe(false);
 
+    // Another window saves a draft.
+    const input = { discipline: 'show_jumping' as const, phases: [], decision: null };
+    const draft = { revision: 1, input, paperConfirmed: false, operatorName: null, reason: null, summary: null };
+    results = { ...jumping, rows: jumping.rows.map((row) => ({ ...row, current: draft })) };
+    await press('Обновить список для сверки');
+
     const chosen = form('Лебедева Ольга · Вихрь');
     await user.click(chosen.getAllByRole('radio')[2]!);
     await user.click(chosen.getByLabelText('Имя оператора'));
@@ -383,7 +390,7 @@ test('a protocol is chosen among those of several computers, and what is typed f
         command: {
             token: 'token of p3',
             operationId: null,
-            expectedRevision: 0,
+            expectedRevision: 1,
             expectedSetupRevision: 2,
             operatorName: 'Орлова Анна',
             reason: 'Сверено',

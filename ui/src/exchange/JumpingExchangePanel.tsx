@@ -99,8 +99,12 @@ function JumpingExchange(props: Props) {
         });
     }
 
+    // A draft of another window belongs to what is compared, and is not announced here.
     const refresh = () =>
-        run('Обновляем список…', 'Не удалось обновить журнал обмена.', async () => list.replace(await readList()));
+        run('Обновляем список…', 'Не удалось обновить журнал обмена.', async () => {
+            onResults(await invoke('get_desktop_results', { programId }));
+            list.replace(await readList());
+        });
 
     async function confirm(performanceId: string, command: JumpingSyncConfirm, form: HTMLFormElement) {
         const forms = [...section.current!.querySelectorAll('form.jumping-review')];
