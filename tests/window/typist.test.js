@@ -2,7 +2,7 @@
 // then there is an Enter too few or too many. Whatever happens, a value is saved for the rider and in the field for which it was typed,
 // or not at all, and then the page says so.
 //
-// A seed decides all of it. It has six protocols: of dressage when it is odd, of show jumping when it is even. For a long run, name the
+// A seed decides all of it: up to six protocols, of dressage when it is odd, of show jumping when it is even. For a long run, name the
 // first seed and how many there are: TYPIST='100 80' TREVALON=../../build/dev/trevalon npm test typist.test.js
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
@@ -14,6 +14,10 @@ const seeds = first ? Array.from({ length: count }, (_, i) => first + i) : [412,
 
 test('what is typed without a look at the page is saved in its place or not at all', { concurrency: 3 }, (context) =>
     Promise.all(seeds.map((seed) => context.test(`seed ${seed}`, () => typeProtocols(seed)))),
+);
+
+test('whoever mends what is being saved finds in the end what he meant', { concurrency: 3 }, (context) =>
+    Promise.all(seeds.map((seed) => context.test(`seed ${seed}`, () => mendProtocols(seed)))),
 );
 
 async function typeProtocols(seed) {
@@ -244,3 +248,106 @@ const listValues = ({ sheets, officialRecord: record, phases }) =>
     ).map((value) => toNumber(String(value ?? '')));
 
 const toNumber = (text) => (text ? Number(text.replace(',', '.')) : null);
+
+// Somebody who looks at the page, and works with the mouse and the keys. Saves take long, and meanwhile he comes back to a value, and
+// puts a digit behind, before or between those that are there, or takes one away.
+async function mendProtocols(seed) {
+    const { page, home, stop } = await startProgram();
+    try {
+        await page.evaluate(standBetween);
+        const pairs = (await openProgram(page, home, seed % 2 === 0)).slice(0, 3);
+        const random = randomFrom(seed);
+        const protocols = pairs.map((pair) => ({ ...pair, delay: 300 + 1500 * random() }));
+        await page.evaluate((protocols) => (window.protocols = protocols), protocols);
+        const session = await page.createCDPSession();
+        await session.send('Emulation.setCPUThrottlingRate', { rate: random() < 0.3 ? 4 : 1 });
+
+        const meant = [];
+        for (const { id } of pairs) meant.push(await mendProtocol(page, id, random));
+        const { histories } = await page.evaluate(readOutcome);
+        const faults = pairs.flatMap(({ name }, i) => {
+            const saved = nameValues(histories[i].at(-1));
+            const wrong = [...meant[i]].filter(([field, text]) => saved[field] !== (field === 'operatorName' ? text : toNumber(text)));
+            return wrong.map(([field, text]) => `${name}, ${field}: saved ${saved[field]}, meant ${text}`);
+        });
+        if (faults.length) console.log((await page.evaluate(() => diary)).map((line) => line.join(' ')).join('\n'));
+        assert.deepEqual(faults, []);
+    } finally {
+        await stop();
+    }
+}
+
+// Answers what was meant for each field.
+async function mendProtocol(page, id, random) {
+    const choose = (choices) => choices[Math.floor(random() * choices.length)];
+    const papers = { mark: ['0', '1', '10', '7', '7,5', '0,5'], elapsed: ['5', '58', '58,1', '58,12'], operatorName: ['Анна', 'Анна Ким'] };
+    const chooseText = (field) => choose(papers[field.split(':')[0]] ?? ['0', '1', '2', '10', '12']);
+    const form = 'section.results-form:not([hidden]) > form';
+    const find = (name) => `${form} [name="${name}"]`;
+
+    async function click(selector, count = 1) {
+        const element = await page.waitForSelector(selector);
+        await element.evaluate((element) => element.scrollIntoView({ block: 'center' }));
+        const { x, y, width, height } = await element.boundingBox();
+        await page.mouse.click(x + width - 8, y + height / 2, { count }); // behind the text
+    }
+    async function press(...keys) {
+        for (const key of keys) {
+            await (key.length === 1 ? page.keyboard.type(key) : page.keyboard.press(key));
+            await sleep(random() < 0.1 ? random() * 1000 : 20);
+        }
+    }
+    async function mend(name, text) {
+        const replacesAll = random() < 0.3;
+        do await click(find(name), replacesAll ? 3 : 1);
+        while (!(await page.$(`${find(name)}:focus`)));
+        const seen = await page.$eval(find(name), ({ value }) => value);
+        await sleep(random() * 1000);
+        if (replacesAll) return press(...text);
+        let [start, end] = [0, 0]; // how much of it stays
+        while (start < seen.length && seen[start] === text[start]) start++;
+        while (end < Math.min(seen.length, text.length) - start && seen.at(-1 - end) === text.at(-1 - end)) end++;
+        await press(...Array(end).fill('ArrowLeft'), ...Array(seen.length - start - end).fill('Backspace'));
+        await press(...text.slice(start, text.length - end));
+    }
+    async function save(confirms) {
+        if (await page.$(`${find('reason')}[value=""]`)) await mend('reason', 'Описка');
+        if (confirms && !(await page.$(`${find('transferred')}:checked`))) await click(find('transferred'));
+        await click(find(confirms ? 'paper' : 'draft'));
+    }
+
+    await click(`button[value="${id}"]`);
+    const meant = new Map();
+    while (!(await page.$(`${find('transferred')}:focus`))) {
+        const field = await page.waitForSelector(`${form} :focus`);
+        const name = await field.evaluate(({ name }) => name);
+        if (await field.evaluate((field) => field.matches('select'))) await field.select(name === 'disposition' ? 'score' : 'false');
+        else await press(...meant.set(name, chooseText(name)).get(name));
+        await press('Enter');
+    }
+    for (let i = 0; i < 4; i++) {
+        await save(random() < 0.3);
+        const name = choose([...meant.keys()]);
+        await mend(name, meant.set(name, chooseText(name)).get(name));
+    }
+    const isConfirmed = random() < 0.7;
+    for (let isTyped = true, tries = 0; isTyped && tries < 5; tries++) {
+        await save(isConfirmed);
+        await page.waitForFunction(() => saving === 0 && performance.now() > savedAt + 300);
+        isTyped = await page.$eval(`button[value="${id}"]`, ({ dataset }) => dataset.typed === 'true');
+    }
+    return meant;
+}
+
+const nameValues = ({ input: { sheets, phases, officialRecord }, operatorName }) => ({
+    operatorName,
+    ...officialRecord,
+    ...Object.fromEntries(
+        (sheets ?? []).flatMap(({ assignmentId, marks }) =>
+            marks.map(({ elementId, mark }) => [`mark:${assignmentId}:${elementId}`, Number(mark)]),
+        ),
+    ),
+    ...Object.fromEntries(
+        (phases ?? []).flatMap((phase, i) => Object.entries(phase).map(([key, value]) => [`${key}:${i}`, Number(value)])),
+    ),
+});

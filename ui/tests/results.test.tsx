@@ -195,7 +195,7 @@ test('the keys lead through the sheets judge by judge, leave out no exercise, an
         ['6.500', '7.500'],
         [null, '9.000'],
     ]);
-    expect(field('Оценка C, 1 · Шаг').value).toBe('6,500');
+    expect(field('Оценка C, 1 · Шаг').value).toBe('6.5');
     expect(focused()).toBe('transferred');
     await user.keyboard('{Enter}'); // there is nothing to save
     expect(saved).toHaveLength(1);
@@ -282,11 +282,15 @@ test('what is typed while a protocol is saved belongs to the next save', async (
     finish();
     await screen.findByText('Черновик сохранён.');
     expect(focused()).toBe('mark:C:2');
-    expect(['H, 1', 'H, 2', 'C, 1'].map((mark) => field(`Оценка ${mark} · Шаг`).value)).toEqual(['7,000', '', '6']);
+    expect(['H, 1', 'H, 2', 'C, 1'].map((mark) => field(`Оценка ${mark} · Шаг`).value)).toEqual(['7', '', '6']);
 
+    // Whoever comes back to a value puts another digit behind it, whenever it has been saved.
     await press('Сохранить черновик');
+    await user.click(field('Оценка H, 1 · Шаг'));
     finish();
-    await waitFor(() => expect(field('Оценка C, 1 · Шаг').value).toBe('6,000'));
+    await waitFor(() => expect(saved).toHaveLength(2));
+    await user.keyboard(',5');
+    expect(field('Оценка H, 1 · Шаг').value).toBe('7,5');
     expect(saved.map(({ expectedRevision }) => expectedRevision)).toEqual([0, 1]);
     expect(saved.map(marksOf)).toEqual([
         [
@@ -300,6 +304,26 @@ test('what is typed while a protocol is saved belongs to the next save', async (
             [null, null],
         ],
     ]);
+});
+
+test('a value that is changed back while two drafts are saved is the one that is left to save', async () => {
+    const { saved, commands } = startResults(dressage);
+    const answer = commands.save_desktop_result!;
+    let start = () => {};
+    const started = new Promise<void>((resolve) => (start = resolve));
+    commands.save_desktop_result = (...call) => started.then(() => answer(...call));
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    for (const keys of ['1', '0']) {
+        await user.type(field('Оценка H, 1 · Шаг'), keys);
+        await press('Сохранить черновик');
+    }
+    await user.type(field('Оценка H, 1 · Шаг'), '{Backspace}');
+    start();
+    await waitFor(() => expect(saved).toHaveLength(2));
+    await press('Сохранить черновик');
+    await waitFor(() => expect(saved).toHaveLength(3));
+    expect(saved.map((command) => (marksOf(command) || [])[0]?.[0])).toEqual(['1.000', '10.000', '1.000']);
 });
 
 // A whole protocol of three judges. Quick typists press Enter before the space bar has come up.
@@ -568,7 +592,7 @@ test('what is typed for a pair waits there while another pair is chosen, until i
     await press('Заменить мой ввод актуальной редакцией');
     await waitFor(() => expect(marks()).toEqual(['', '']));
     await press('Орлов Пётр · Буран');
-    expect(marks()).toEqual(['9', '7,500']);
+    expect(marks()).toEqual(['9', '7,5']);
     expect(unsaved()).toBe(1);
 });
 
@@ -780,7 +804,7 @@ test('a protocol that waits for a decision between computers is kept, and leads 
     await user.keyboard('{Enter}');
     expect(onOpen).toHaveBeenCalledWith('exchange', 'p2');
     expect(saved).toMatchObject([{ expectedRevision: 0, paperConfirmed: false }]);
-    expect(field('Оценка H, 1 · Шаг').value).toBe('8,000');
+    expect(field('Оценка H, 1 · Шаг').value).toBe('8');
 
     // A confirmed result never becomes a draft by itself.
     commands.save_desktop_result = answer;

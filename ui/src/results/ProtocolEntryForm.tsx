@@ -74,7 +74,7 @@ export function ProtocolEntryForm(props: Props) {
     const focusLater = useLaterFocus();
     const action = useWorkspaceAction();
     const protocol = useFormTexts(row.current, showResult);
-    const { base, typed, texts, isTyped } = protocol;
+    const { base, texts, isTyped } = protocol;
     const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such
     const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
     const [failed, setFailed] = useState<{ confirms: boolean } | null>(null); // to be saved as its operator wanted
@@ -98,12 +98,13 @@ export function ProtocolEntryForm(props: Props) {
         return () => onRefused(false);
     }, [isUnsaved]);
 
-    // Where the operator is, what is typed next replaces the text, also when a save has just written it anew.
+    // Where the operator is, what is typed next replaces a text that another record has just brought there, but never his own.
+    const focused = document.activeElement;
+    const textBefore = focused instanceof HTMLInputElement && focused.value;
     useLayoutEffect(() => {
-        const field = document.activeElement;
-        if (field instanceof HTMLInputElement && form.current!.contains(field) && !typed.has(field.name))
-            field.select();
-    }, [base]);
+        const isIn = focused instanceof HTMLInputElement && form.current!.contains(focused);
+        if (isIn && focused.value !== textBefore) focused.select();
+    });
 
     const findField = (name: string) => form.current?.elements.namedItem(name) as HTMLInputElement | null;
     const fieldOf: FieldOf = (name) => ({

@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
-import { asTyped, parseDecimal } from '../base/decimals';
+import { parseDecimal } from '../base/decimals';
+import { asLine } from '../base/lines';
 
 export type Texts = ReadonlyMap<string, string>; // by the names of the fields
 
@@ -8,34 +9,44 @@ interface Typing<Saved> {
     typed: Texts;
 }
 
-// A decimal is shown with all its places, and may be typed with fewer.
-const isSame = (typed: string, shown: string) => typed === shown || asTyped(parseDecimal(typed)) === shown;
+// A number is shown with all its places, and may be typed with fewer.
+const meaningOf = (text: string) => parseDecimal(text) ?? asLine(text);
+const isSame = (text = '', other = '') => text === other || meaningOf(text) === meaningOf(other);
 
 export type FormTexts<Saved extends { revision: number }> = ReturnType<typeof useFormTexts<Saved>>;
 
 // What the fields of a form hold: the saved record, as `show` writes it into them, and over it what is typed. While nothing
-// is typed, the fields follow the record, whoever saves it. What is typed stays with the record that the operator saw.
+// is typed, the fields follow the record, whoever saves it. What is typed stays with the record that the operator saw. A text that
+// means what is saved stays as well: its operator may be about to put another digit behind it, or to take one away.
 export function useFormTexts<Saved extends { revision: number }>(
     current: Saved | null,
     show: (saved: Saved | null) => Texts,
 ) {
     const [state, setState] = useState<Typing<Saved>>({ base: current, typed: new Map() });
 
+    const textsOf = ({ base, typed }: Typing<Saved>): Texts => new Map([...show(base), ...typed]);
     function differs({ base, typed }: Typing<Saved>): boolean {
         const shown = show(base);
-        return [...typed].some(([field, text]) => !isSame(text, shown.get(field) ?? ''));
+        return [...typed].some(([field, text]) => !isSame(text, shown.get(field)));
+    }
+    // The fields over another record. Each keeps a text that means the same there, or differs from what was `sent`.
+    function carryOver(typing: Typing<Saved>, other: Saved | null, sent = textsOf(typing)): Typing<Saved> {
+        const shown = show(other);
+        const kept = [...textsOf(typing)].filter(
+            ([field, text]) => isSame(text, shown.get(field)) || !isSame(text, sent.get(field)),
+        );
+        return { base: other, typed: new Map(kept) };
     }
     function follow(typing: Typing<Saved>): Typing<Saved> {
         const isNewer = (current?.revision ?? 0) > (typing.base?.revision ?? 0);
-        return isNewer && !differs(typing) ? { base: current, typed: new Map() } : typing;
+        return isNewer && !differs(typing) ? carryOver(typing, current) : typing;
     }
 
     const typing = useMemo(() => follow(state), [current, state]);
-    const { base, typed } = typing;
-    const texts: Texts = useMemo(() => new Map([...show(base), ...typed]), [base, typed]);
+    const { base } = typing;
+    const texts = useMemo(() => textsOf(typing), [typing]);
     return {
         base,
-        typed,
         texts,
         isTyped: useMemo(() => differs(typing), [typing]), // there is something to save
         type: (field: string, text: string) =>
@@ -44,11 +55,7 @@ export function useFormTexts<Saved extends { revision: number }>(
                 return { base, typed: new Map([...typed, [field, text]]) };
             }),
         // The fields held `sent` when the record was sent. What was typed since then belongs to the next one.
-        settle: (saved: Saved | null, sent: Texts) =>
-            setState(({ typed }) => ({
-                base: saved,
-                typed: new Map([...typed].filter(([field, text]) => text !== sent.get(field))),
-            })),
+        settle: (saved: Saved | null, sent: Texts) => setState((state) => carryOver(follow(state), saved, sent)),
         // From now on all that the fields hold is to replace another record.
         rebase: (other: Saved | null) => setState({ base: other, typed: texts }),
         drop: () => setState({ base, typed: new Map() }),
