@@ -1,5 +1,6 @@
 #include "Program.h"
 
+#include "HeldKeys.h"
 #include "MainWindow.h"
 
 #include <QApplication>
@@ -31,6 +32,8 @@ int run_program(int argument_count, char** arguments, std::optional<std::filesys
     // Dialogues, the engine's own texts and the form of times in inputs follow the interface, not the computer.
     QLocale::setDefault(QLocale(QLocale::Russian, QLocale::Russia));
     QApplication application(argument_count, arguments);
+    HeldKeys held_keys;
+    application.installEventFilter(&held_keys);
     QTranslator translator;
     if (translator.load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         application.installTranslator(&translator);

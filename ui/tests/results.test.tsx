@@ -415,6 +415,25 @@ test('whoever types one protocol after the other is stopped at one that is confi
     expect(focused()).toBe('mark:H:1');
 });
 
+test('whoever holds Enter has pressed it once, and every other key repeats', async () => {
+    const { saved } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    (await screen.findByRole('button', { name: 'Орлов Пётр · Буран' })).focus();
+    await user.keyboard('{Enter>3/}');
+    expect(focused()).toBe('mark:H:1');
+    await user.keyboard('7{Enter>3/}');
+    expect(focused()).toBe('mark:H:2');
+    await user.keyboard('{ArrowDown>3/}');
+    expect(focused()).toBe('mark:B:1');
+    await user.click(field('Подтверждаю перенос бумажного решения судьи C'));
+    await user.keyboard('{Enter>3/}');
+    expect([focused(), saved.length]).toEqual(['paper', 0]);
+    await user.type(field('Имя оператора'), 'Анна');
+    screen.getByRole('button', { name: /^Сохранить подтверждённый/ }).focus();
+    await user.keyboard('{Enter>9/}');
+    expect([focused(), saved.length]).toEqual(['Семёнова Анна · Алмаз', 1]);
+});
+
 test('confirmed protocols are corrected one after the other by the keys', async () => {
     startConfirmed('p1', 'p2');
     render(<Editor id="dressage" />);

@@ -1,5 +1,7 @@
 // The presses of keys and of the mouse. What one asks for may come late, when its user is elsewhere already.
 
+import type { KeyboardEvent } from 'react';
+
 export interface Press {
     isKey: boolean;
 }
@@ -34,4 +36,12 @@ export function watchPresses() {
     });
     // An earlier press may have been answered between the parts of this one.
     for (const name of ['keydown', 'mousedown', 'click', 'change'] as const) watch(name, () => (answered = last));
+}
+
+// For the `onKeyDownCapture` of a place where a press leads on to the next thing to press: whoever holds the key there has pressed it
+// once. Keys that only move or erase go on.
+export function ignoreHeldPress(event: KeyboardEvent) {
+    if (!event.repeat || !['Enter', ' '].includes(event.key)) return;
+    event.preventDefault();
+    event.stopPropagation();
 }

@@ -1,7 +1,8 @@
-import { memo, useEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react';
+import { memo, useEffect, useRef, useState, type FormEvent } from 'react';
 import { formatDecimal } from '../base/decimals';
 import { Alert } from '../base/Alert';
 import { leadTo, useLaterFocus } from '../base/focus';
+import { ignoreHeldPress } from '../base/presses';
 import { useBusy } from '../client/busy';
 import type { ScoreCell, ScoreSyncState } from '../client/records';
 import { ActionOutcome } from '../client/useAction';
@@ -78,7 +79,7 @@ export function ScoreReview({ journal, performanceId }: Props) {
                                 Сверьте значения с судейскими листами. При расхождении выберите верное значение. Если
                                 оно отличается от сохранённого здесь, перенесите его через «Ввод результатов».
                             </p>
-                            <fieldset className="score-sync-pairs" disabled={busy} onKeyDown={ignoreHeldKey}>
+                            <fieldset className="score-sync-pairs" disabled={busy} onKeyDownCapture={ignoreHeldPress}>
                                 {groupByPair(value.cells, undecided.current).map((cells) => (
                                     <PairTable key={cells[0]!.performanceId} cells={cells} onResolve={resolve} />
                                 ))}
@@ -121,9 +122,6 @@ function findNextDecision(row: Element) {
     const isBelow = (other: Element) => row.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
     return controls.find(isBelow) ?? controls[0];
 }
-
-// After a decision the next one takes its place under the keys. Whoever holds one decides once.
-const ignoreHeldKey = (event: KeyboardEvent) => event.repeat && event.preventDefault();
 
 type Resolve = (cell: ScoreCell, mark: Mark, row: Element) => void;
 

@@ -144,7 +144,7 @@ export function ProtocolEntryForm(props: Props) {
         // The engine ticks a box when the key comes up. Quick typists press Enter before that.
         if (event.key === ' ' && event.target === findField('transferred')) {
             event.preventDefault();
-            if (!event.repeat) findField('transferred')!.click();
+            findField('transferred')!.click();
         }
         const fields = listFields(form.current!, profile);
         if (event.key !== 'Enter' || event.target !== fields.at(-1)) return moveByKey(event, fields);

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { Alert } from '../base/Alert';
 import { makeWay, useLaterFocus } from '../base/focus';
-import { currentPress } from '../base/presses';
+import { currentPress, ignoreHeldPress } from '../base/presses';
 import { Busy, useBusy } from '../client/busy';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad } from '../client/useLoad';
@@ -188,6 +188,7 @@ export function ResultsEditor(props: EditorProps) {
             aria-labelledby={titleId}
             aria-busy={!state && !failure}
             ref={section}
+            onKeyDownCapture={ignoreHeldPress}
             onFocus={({ target }) => noteFocus(target)}
             onBlur={({ relatedTarget }) => noteFocus(relatedTarget)}
         >
