@@ -415,6 +415,15 @@ test('whoever types one protocol after the other is stopped at one that is confi
     expect(focused()).toBe('mark:H:1');
 });
 
+test('whoever looks for a pair by the keys after a protocol was confirmed opens it to correct it', async () => {
+    startConfirmed('p1');
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await enter('7');
+    await user.keyboard('{ArrowUp}{ArrowDown}{Enter}');
+    expect(focused()).toBe('mark:H:1');
+});
+
 test('whoever holds Enter has pressed it once, and every other key repeats', async () => {
     const { saved } = startResults(dressage);
     render(<Editor id="dressage" />);

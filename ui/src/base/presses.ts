@@ -3,14 +3,16 @@
 import type { KeyboardEvent } from 'react';
 
 export interface Press {
-    isKey: boolean;
+    key?: string; // or it was one of the mouse
+    number: number; // counts them
 }
 
-let last: Press = { isKey: false };
+let last: Press = { number: 0 };
 let answered = last; // what the page does at the moment answers this one
 
 export const currentPress = () => answered;
 export const isLastPress = (press: Press) => press === last;
+export const isNextPress = (press: Press, before: Press) => press.number === before.number + 1;
 
 // Waits for something that a press has asked for. What follows still answers that press.
 export async function answerLater<T>(awaited: Promise<T>): Promise<T> {
@@ -29,10 +31,10 @@ export function watchPresses() {
     const watch = <Name extends keyof DocumentEventMap>(name: Name, hear: (event: DocumentEventMap[Name]) => void) =>
         document.addEventListener(name, hear, true);
     watch('keydown', ({ key, repeat }) => {
-        if (!repeat && !modifiers.includes(key)) last = { isKey: true };
+        if (!repeat && !modifiers.includes(key)) last = { key, number: last.number + 1 };
     });
     watch('mousedown', ({ detail }) => {
-        if (detail < 2) last = { isKey: false };
+        if (detail < 2) last = { number: last.number + 1 };
     });
     // An earlier press may have been answered between the parts of this one.
     for (const name of ['keydown', 'mousedown', 'click', 'change'] as const) watch(name, () => (answered = last));

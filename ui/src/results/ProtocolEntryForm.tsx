@@ -160,7 +160,7 @@ export function ProtocolEntryForm(props: Props) {
         const confirms = submitter?.getAttribute('value') === 'paper';
         // Whoever confirms by the keys types on without a look at the page. Where a refusal led him, his next keys would decide
         // something, so he is always led on to the next pair.
-        const looks = !currentPress().isKey || (!confirms && submitter === document.activeElement);
+        const looks = !currentPress().key || (!confirms && submitter === document.activeElement);
         if (confirms && !looks) onNext(base?.paperConfirmed);
         try {
             void send(readCommand(confirms), looks);

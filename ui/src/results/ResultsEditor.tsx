@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { Alert } from '../base/Alert';
 import { makeWay, useLaterFocus } from '../base/focus';
-import { currentPress, ignoreHeldPress } from '../base/presses';
+import { currentPress, ignoreHeldPress, isNextPress, type Press } from '../base/presses';
 import { Busy, useBusy } from '../client/busy';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad } from '../client/useLoad';
@@ -42,7 +42,8 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
-    const ledTo = useRef<string>(undefined); // the pair to which the keys have just led after a new protocol was confirmed
+    // The pair to which the keys have just led after a new protocol was confirmed, and the press that did.
+    const ledTo = useRef<{ id: string; press: Press }>(undefined);
     const focusLater = useLaterFocus();
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
@@ -76,7 +77,8 @@ export function ResultsEditor(props: EditorProps) {
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
     function leadOnFrom(row: ResultRow, wasCorrected = false) {
         const next = state!.rows[state!.rows.indexOf(row) + 1];
-        ledTo.current = currentPress().isKey && !wasCorrected ? next?.performanceId : undefined;
+        const press = currentPress();
+        ledTo.current = next && press.key && !wasCorrected ? { id: next.performanceId, press } : undefined;
         focusPair(next ?? row);
     }
 
@@ -85,7 +87,9 @@ export function ResultsEditor(props: EditorProps) {
         setStatus(null);
         const isRefused = refused.includes(performanceId);
         // Whoever confirms one protocol after the other, without a look at the page, is not there to correct the next one.
-        const corrects = current?.paperConfirmed && !(currentPress().isKey && ledTo.current === performanceId);
+        const [led, press] = [ledTo.current, currentPress()];
+        const typesOn = led?.id === performanceId && press.key === 'Enter' && isNextPress(press, led.press);
+        const corrects = current?.paperConfirmed && !typesOn;
         ledTo.current = undefined;
         // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected, and one that could
         // not be saved at what is in its way.
