@@ -390,6 +390,12 @@ test.each([
         await user.keyboard('{Escape}{ArrowUp}{Enter}');
         expect(focused()).toBe(found);
         expect(screen.queryByText(message)).toBeNull();
+
+        if (found !== 'paper') return;
+        commands.save_desktop_result = () => new Promise(() => {});
+        await user.keyboard('{Enter}');
+        expect(focused()).toBe('Семёнова Анна · Алмаз');
+        expect(screen.queryByText(message)).toBeNull();
     },
 );
 

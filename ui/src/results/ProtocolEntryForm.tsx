@@ -208,6 +208,7 @@ export function ProtocolEntryForm(props: Props) {
 
         if (sent.current?.texts === texts && sent.current.confirms === confirms) return; // by the first of two clicks
         const own = (sent.current = { texts, confirms });
+        setFailed(null);
         const isSaved = await inTurn(() =>
             action.run({ status: 'Сохраняем протокол…', failure: explain }, async () => {
                 await storeOrKeep(command, looks);
@@ -216,7 +217,7 @@ export function ProtocolEntryForm(props: Props) {
         );
         const isNewest = sent.current === own; // or a later attempt tells whether there is something to save
         if (isNewest) sent.current = undefined;
-        if (isNewest || !isSaved) setFailed(isSaved ? null : own);
+        if (isNewest || (!isSaved && !sent.current)) setFailed(isSaved ? null : own);
     }
 
     const findWayOn = (code: unknown) => {
