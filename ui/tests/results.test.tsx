@@ -1,4 +1,4 @@
-import { render, screen, waitFor, within } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../src/client/records';
@@ -486,6 +486,11 @@ test('a digit that meets a button stops the keys until somebody has looked', asy
     await user.type(field('Оценка H, 1 · Шаг'), '8');
     expect(screen.queryByText(stop)).toBeNull();
     expect(field('Оценка H, 1 · Шаг').value).toBe('8');
+
+    await user.keyboard('{Escape}7');
+    screen.getByText(stop);
+    fireEvent.click(field('Оценка H, 1 · Шаг')); // as assistive tools do, without a press of the mouse
+    expect(screen.queryByText(stop)).toBeNull();
 
     await user.keyboard('{Escape}7');
     screen.getByText(stop);

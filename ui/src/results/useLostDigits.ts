@@ -25,11 +25,17 @@ export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: 
             event.stopPropagation();
             if (key === 'Escape') rest(false);
         }
+        // A space bar that went down before would press its button now.
+        function checkRelease(event: KeyboardEvent) {
+            if (rests && event.key === ' ') event.preventDefault();
+        }
 
         const listening = new AbortController();
         const options = { capture: true, signal: listening.signal };
         document.addEventListener('keydown', checkKey, options);
-        document.addEventListener('mousedown', () => rest(false), options);
+        document.addEventListener('keyup', checkRelease, options);
+        // Assistive tools click without a press of the mouse.
+        for (const name of ['mousedown', 'click']) document.addEventListener(name, () => rest(false), options);
         return () => {
             rest(false);
             listening.abort();
