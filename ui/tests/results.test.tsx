@@ -572,6 +572,34 @@ test('a save after that of another operator loses neither', async () => {
     await waitFor(() => expect(field('Оценка H, 1 · Шаг').value).toBe('6,000'));
 });
 
+test('an untouched protocol that waits for its turn replaces nothing that a colleague saves meanwhile', async () => {
+    const { commands, saved, save } = startResults(dressage);
+    const answer = commands.save_desktop_result!;
+    let start = () => {};
+    const started = new Promise<void>((resolve) => (start = resolve));
+    commands.save_desktop_result = async (...call) => {
+        await started;
+        await new Promise((resolve) => setTimeout(resolve, 50)); // the page shows what the save before has brought
+        return answer(...call);
+    };
+    const input = readProtocolInput(new FormData(), dressage);
+    const command = { expectedSetupRevision: null, input, paperConfirmed: false, operatorName: null, reason: null };
+    save('p1', { ...command, expectedRevision: 0 });
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    for (const keys of ['7', ',5']) {
+        await user.keyboard(keys);
+        await user.click(screen.getByRole('button', { name: 'Сохранить черновик' }));
+        field('Оценка H, 1 · Шаг').focus();
+    }
+    await press('Семёнова Анна · Алмаз');
+    await press('Сохранить черновик');
+    save('p1', { ...command, expectedRevision: 1 });
+    start();
+    expect(await findProblem()).toBe('Открытая редакция устарела.');
+    expect(saved.map(({ expectedRevision }) => expectedRevision)).toEqual([0, 1, 1]);
+});
+
 test('what is typed for a pair waits there while another pair is chosen, until it is saved', async () => {
     const { saved, save } = startResults(dressage);
     render(<Editor id="dressage" />);

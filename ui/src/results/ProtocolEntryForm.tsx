@@ -81,6 +81,7 @@ export function ProtocolEntryForm(props: Props) {
     const newest = useRef(base); // known before the page shows it
     newest.current = base;
     const known = useRef(0); // the revision that was there when its operator came to the form, or that he has saved since
+    const own = useRef(0); // the one that was last saved from here
     const sent = useRef<{ texts: Texts; confirms: boolean }>(undefined); // by the last press, and not saved yet
 
     useEffect(() => {
@@ -230,9 +231,10 @@ export function ProtocolEntryForm(props: Props) {
 
     // While it waited for its turn, an earlier state of the same protocol may have been saved.
     async function store(command: ResultSaveCommand, looks: boolean) {
-        // What a colleague has saved since then is not corrected by somebody who types without a look at the page.
-        const expectedRevision = command.reason && !looks ? known.current : (newest.current?.revision ?? 0);
-        newest.current = await submit({ ...command, expectedRevision });
+        // What a colleague has saved since then stays, and is not corrected by somebody who types without a look at the page.
+        const before = command.reason && !looks ? known.current : command.expectedRevision;
+        newest.current = await submit({ ...command, expectedRevision: Math.max(before, own.current) });
+        own.current = newest.current.revision;
         known.current = newest.current.revision;
         protocol.settle(newest.current, texts);
     }
