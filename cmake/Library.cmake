@@ -1,5 +1,5 @@
-# Every folder of code is one library. Its headers are included by folder name ("json/Record.h") and only from
-# libraries that link it, because each library offers its own folder and nothing else on the include path.
+# Every folder of code is one library. Its headers are included by folder name ("json/Record.h") and only from libraries
+# that link it, themselves or through another, because each library offers its own folder and nothing else on the include path.
 #
 # trevalon_library(NAME [LINKS library...] [PACKAGES target...] [TEST_LINKS library...])
 #   builds lib NAME from every .cpp of the current folder, and, where tests/NAME/ has .cpp files, its test program, which

@@ -36,7 +36,7 @@ std::optional<Uuid> Uuid::parse_any_form(std::string_view text)
         return text.find('-') == text.npos ? parse(text) : std::nullopt;
     if (text.starts_with('{') && text.ends_with('}'))
         return parse_hyphenated(text.substr(1, text.size() - 2));
-    if (std::ranges::equal(text.substr(0, urn.size()), urn, {}, [](char character) { return std::tolower(character); }))
+    if (std::ranges::equal(text.substr(0, urn.size()), urn, {}, [](unsigned char character) { return std::tolower(character); }))
         return parse_hyphenated(text.substr(urn.size()));
     return parse_hyphenated(text);
 }

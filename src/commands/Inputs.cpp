@@ -8,7 +8,7 @@ namespace {
 
 std::vector<std::string_view> header_values(Call const& call, std::string_view name)
 {
-    auto same_letter = [](char one, char other) { return std::tolower(one) == std::tolower(other); };
+    auto same_letter = [](unsigned char one, unsigned char other) { return std::tolower(one) == std::tolower(other); };
     std::vector<std::string_view> values;
     for (auto const& [header, value] : call.headers) {
         if (std::ranges::equal(header, name, same_letter))
