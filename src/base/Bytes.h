@@ -32,11 +32,16 @@ void append_to(Bytes& bytes, std::unsigned_integral auto number)
         bytes.push_back(static_cast<std::uint8_t>(number >> shift));
 }
 
+inline std::size_t size_of(ByteView part) { return part.size(); }
+inline std::size_t size_of(std::string_view part) { return part.size(); }
+std::size_t size_of(std::unsigned_integral auto number) { return sizeof(number); }
+
 // Texts, bytes and whole numbers (most significant byte first), one behind the other with nothing between them.
 template<typename... Parts>
 Bytes join_bytes(Parts const&... parts)
 {
     Bytes bytes;
+    bytes.reserve((0 + ... + size_of(parts)));
     (append_to(bytes, parts), ...);
     return bytes;
 }

@@ -52,7 +52,7 @@ private:
     std::string tuple_of(std::index_sequence<index...>)
     {
         std::string text;
-        ((text += (index == 0 ? "[" : ", ") + name<std::tuple_element_t<index, T>>()), ...);
+        ((text += index == 0 ? "[" : ", ", text += name<std::tuple_element_t<index, T>>()), ...);
         return text + "]";
     }
 
