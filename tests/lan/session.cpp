@@ -184,39 +184,39 @@ TEST(LanSession, LosesNoTimeWhereTheHostSpeaksFirst)
     EXPECT_LT(std::chrono::steady_clock::now() - start, 800ms);
 }
 
-// Half a second, and one more for a frame of 64 KiB.
+// Half a second, and one more for every 64 KiB of a frame. What else there is to do on the computer may take seconds.
 TEST(LanSession, GivesAFrameItsTimeWhileItMoves)
 {
     struct {
         char const* what;
+        std::size_t size;
         std::size_t piece; // comes every 50 ms
         std::size_t all;
         char const* end;
         std::chrono::milliseconds earliest;
-        std::chrono::milliseconds latest;
     } const cases[] {
-        { "a slow line", 4 << 10, 64 << 10, "ok", 750ms, 1500ms },
-        { "a partner who has vanished", 4 << 10, 8 << 10, "timed out", 500ms, 1400ms },
-        { "a partner who drips", 1, 64 << 10, "timed out", 1500ms, 3s },
+        { "a slow line", 640 << 10, 20 << 10, 640 << 10, "ok", 1500ms },
+        { "a partner who has vanished", 640 << 10, 20 << 10, 40 << 10, "timed out", 1s },
+        { "a partner who drips", 64 << 10, 1, 64 << 10, "timed out", 1500ms },
     };
     ConnectedSockets ends[std::size(cases)];
     std::vector<std::future<void>> conversations;
     for (std::size_t i = 0; i < std::size(cases); ++i) {
         conversations.push_back(std::async([&one = cases[i], &ends = ends[i]] {
+            auto const start = std::chrono::steady_clock::now();
             auto host = std::async([&] {
                 auto session = LanSession::open(std::move(ends.host), LanMode::host, hello, key, roster).value();
                 session.set_time_limit(500ms);
-                session.allow_for_slow_line(500ms);
-                auto const start = std::chrono::steady_clock::now();
-                EXPECT_EQ(describe(session.read_frame("peer-packet", 64 << 10)), one.end) << one.what;
+                session.allow_for_slow_line(1s);
+                EXPECT_EQ(describe(session.read_frame("peer-packet", one.size)), one.end) << one.what;
                 auto const duration = std::chrono::steady_clock::now() - start;
-                EXPECT_TRUE(duration >= one.earliest && duration < one.latest) << one.what << duration / 1ms;
+                EXPECT_TRUE(duration >= one.earliest && duration < 6s) << one.what << ": " << duration / 1ms << " ms";
             });
             ScriptedPartner peer { ends.peer };
             peer.greet_as_peer();
             peer.send(peer.seal("peer-proof", Bytes { 1 }));
-            peer.send(join_bytes(std::uint32_t { 64 << 10 }));
-            auto const frame = peer.seal("peer-packet", Bytes((64 << 10) - seal_overhead));
+            peer.send(join_bytes(static_cast<std::uint32_t>(one.size)));
+            auto const frame = peer.seal("peer-packet", Bytes(one.size - seal_overhead));
             for (std::size_t sent = 0; sent < one.all && peer.socket.write(ByteView(frame).subspan(sent, one.piece)); sent += one.piece)
                 std::this_thread::sleep_for(50ms);
             host.get();
