@@ -47,8 +47,12 @@ export async function startProgram(options = []) {
         env: {
             ...process.env,
             HOME: home,
+            // The usual folders in it.
+            XDG_CACHE_HOME: undefined,
+            XDG_CONFIG_HOME: undefined,
+            XDG_DATA_HOME: undefined,
+            XDG_STATE_HOME: undefined,
             TZ: 'Pacific/Chatham', // not where the competition is
-            XDG_DATA_HOME: '',
             QT_QPA_PLATFORM: 'offscreen',
             QTWEBENGINE_REMOTE_DEBUGGING: String(port),
             ASAN_OPTIONS: 'new_delete_type_mismatch=0:detect_leaks=0', // the engine's own
@@ -65,9 +69,16 @@ export async function startProgram(options = []) {
             errors += line + '\n';
             const address = /DevTools listening on (.*)/.exec(line);
             if (address) resolve(address[1]);
+            if (line.includes('Cannot start http server for devtools')) resolve(null);
         });
         program.on('exit', () => reject(new Error(`the program ended:\n${errors}`)));
     });
+    if (!browserWSEndpoint) {
+        program.kill();
+        await ended;
+        rmSync(home, { recursive: true });
+        return startProgram(options); // on another port: somebody was faster to take this one
+    }
     const browser = await puppeteer.connect({ browserWSEndpoint, defaultViewport: null });
 
     const [page] = await browser.pages();
