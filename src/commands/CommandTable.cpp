@@ -40,7 +40,7 @@ Command const* CommandTable::find(std::string_view name) const
 std::string CommandTable::typescript() const
 {
     json::TypeScript types;
-    std::string text = "// Written from the program's commands and records by the test of its command table.\n\nexport interface Commands {\n";
+    std::string text = "// Written from the program's commands and records when it is built.\n\nexport interface Commands {\n";
     for (auto const& [name, command] : m_commands)
         text += fmt::format("    {}: {};\n", name, command->typescript(*command, types));
     return text + "}\n\n" + types.declarations();

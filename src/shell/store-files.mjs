@@ -15,7 +15,10 @@ function* filesIn(path) {
     }
 }
 
-const rows = [...filesIn('')].map((path) => {
+const paths = [...filesIn('')];
+if (!paths.includes('/index.html')) throw new Error(`${folder} has no page`);
+
+const rows = paths.map((path) => {
     const contentType = contentTypes[extname(path)];
     if (!contentType) throw new Error(`${path}: the interface consists of a page, scripts and stylesheets only`);
     const file = readFileSync(join(folder, path));

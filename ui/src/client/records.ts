@@ -1,4 +1,4 @@
-// Written from the program's commands and records by the test of its command table.
+// Written from the program's commands and records when it is built.
 
 export interface Commands {
     accept_managed_workspace_handoff: { args: { operatorCode?: string | null }; answer: ManagedOperatorCodeStatus };
