@@ -34,7 +34,7 @@ struct Command {
     std::array<std::string_view, most_keys> keys;
     ManagedAccess managed_access;
     Result<std::string, Refusal> (*run)(Command const&, ApplicationState&, Call&);
-    // The types of the arguments and of the answer, for the page.
+    // The types of the arguments, of the answer and of an error that is no WorkspaceError, for the page.
     std::string (*typescript)(Command const&, json::TypeScript&);
 };
 
@@ -103,7 +103,10 @@ std::string describe(Result<Value, Error> (*)(Context&, Parameters...), Command 
     std::string answer = "null";
     if constexpr (!std::is_void_v<Value>)
         answer = types.name<Value>();
-    return "{ args: " + arguments + "; answer: " + answer + " }";
+    std::string error;
+    if constexpr (!std::same_as<Error, WorkspaceError>)
+        error = "; error: " + types.name<Error>();
+    return "{ args: " + arguments + "; answer: " + answer + error + " }";
 }
 
 template<auto function>

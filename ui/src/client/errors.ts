@@ -1,7 +1,7 @@
 // A command rejects with a `WorkspaceError`: a snake_case code and a Russian message for the user. Errors that the
 // interface makes itself have the same form, so that the same readers work on them.
 
-import type { ErrorCode } from './records';
+import type { DrawLanRefusal, ErrorCode } from './records';
 
 type Code = ErrorCode | 'read_file' | 'unexpected_answer';
 
@@ -23,14 +23,5 @@ export function readErrorMessage(rejection: unknown, fallback: string): string {
 
 // Whether only the orders that this computer has from another coordinator stand in the way. Then the same call goes through
 // with `replaceOrders`, if the user agrees that they go.
-export const asksToReplaceOrders = (rejection: unknown): rejection is { changes?: OrderChanges } =>
-    readErrorCode(rejection) === 'draw_lan_conflict' &&
-    (rejection as { replaceOrders?: unknown }).replaceOrders === true;
-
-// The programs whose start order would become another one, by what becomes of the orders that came from another coordinator: with
-// `adoptOrders` they go on, with `replaceOrders` they go.
-export interface OrderChanges {
-    adopting: string[];
-    replacing: string[];
-    vanishing?: string[]; // those of the latter that have no order then
-}
+export const asksToReplaceOrders = (rejection: unknown): rejection is DrawLanRefusal =>
+    readErrorCode(rejection) === 'draw_lan_conflict' && (rejection as DrawLanRefusal).replaceOrders === true;

@@ -5,7 +5,7 @@ export interface Commands {
     apply_managed_roster_update: { args: { token: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     can_prepare_managed_workspaces: { args: Record<string, never>; answer: boolean };
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
-    complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus };
+    complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
     confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
@@ -15,7 +15,7 @@ export interface Commands {
     create_managed_lan_invite: { args: Record<string, never>; answer: ManagedLanInviteCode };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
     desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
-    download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage };
+    download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
     exchange_managed_dressage_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
     exchange_managed_jumping_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
     exchange_managed_scores_automatically: { args: { discipline: 'dressage' | 'jumping' }; answer: ManagedScoreExchangeResult };
@@ -25,8 +25,8 @@ export interface Commands {
     export_desktop_score_sync: { args: Record<string, never>; answer: ScoreSyncExport };
     find_workspace_slots_by_code: { args: { transferCode: string }; answer: WorkspaceSlotMatch[] };
     generate_managed_operator_code: { args: Record<string, never>; answer: string };
-    get_desktop_account: { args: Record<string, never>; answer: AccountStatus };
-    get_desktop_account_competition_access: { args: { competitionId: string }; answer: AccountAccess };
+    get_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
+    get_desktop_account_competition_access: { args: { competitionId: string }; answer: AccountAccess; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
     get_desktop_draw_lan_coordinator: { args: Record<string, never>; answer: DrawLanAccess | null };
     get_desktop_draw_lan_failover_state: { args: Record<string, never>; answer: DrawLanFailoverState };
@@ -54,8 +54,8 @@ export interface Commands {
     list_managed_workspaces: { args: Record<string, never>; answer: ManagedWorkspaceEntry[] };
     list_workspace_slots: { args: Record<string, never>; answer: WorkspaceSlotSummary[] };
     lock_desktop_roster: { args: Record<string, never>; answer: null };
-    login_desktop_account: { args: { channel: string; email: string; password: string }; answer: AccountStatus };
-    logout_desktop_account: { args: Record<string, never>; answer: AccountStatus };
+    login_desktop_account: { args: { channel: string; email: string; password: string }; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
+    logout_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
     open_desktop_backup_folder: { args: Record<string, never>; answer: null };
     open_desktop_jumping_sync_folder: { args: Record<string, never>; answer: null };
     open_desktop_report_folder: { args: Record<string, never>; answer: null };
@@ -63,8 +63,8 @@ export interface Commands {
     open_desktop_score_sync_folder: { args: Record<string, never>; answer: null };
     open_managed_workspace: { args: { slotId: string; operatorCode: string }; answer: ManagedWorkspaceOpening };
     open_workspace_slot: { args: { slotId: string; transferCode: string }; answer: WorkspaceSlotOpening };
-    poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string; replaceOrders?: boolean | null }; answer: DrawLanConfirmed | null };
-    poll_managed_draw_lan_confirmed: { args: { address: string; code: string; programId: string; replaceOrders?: boolean | null }; answer: DrawLanConfirmed | null };
+    poll_desktop_draw_lan_confirmed: { args: { address: string; code: string; programId: string; replaceOrders?: boolean | null }; answer: DrawLanConfirmed | null; error: DrawLanRefusal };
+    poll_managed_draw_lan_confirmed: { args: { address: string; code: string; programId: string; replaceOrders?: boolean | null }; answer: DrawLanConfirmed | null; error: DrawLanRefusal };
     prepare_desktop_draw_lan_reserve: { args: Uint8Array; answer: DrawLanFailoverState };
     prepare_desktop_report: { args: { selection: ReportSelection }; answer: ReportPreview };
     prepare_managed_roster_update: { args: Record<string, never>; answer: RosterUpdatePreview };
@@ -75,11 +75,11 @@ export interface Commands {
     preview_managed_draw_lan: { args: { address: string; code: string; programId: string; revision: number }; answer: LanDrawResponse };
     preview_managed_web_draw: { args: { programId: string; localRevision: number }; answer: ManagedWebDraw };
     preview_managed_workspace_restore: { args: Uint8Array; answer: ManagedRestorePreview };
-    promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint };
+    promote_desktop_draw_lan_reserve: { args: { address: string; isolatedConfirmed: boolean }; answer: DrawLanEndpoint; error: DrawLanRefusal };
     receive_desktop_draw_lan_rearm: { args: Uint8Array; answer: DrawLanFailoverState };
     receive_desktop_draw_lan_return: { args: Uint8Array; answer: DrawLanFailoverState };
     redeem_managed_lan_invite: { args: { channel: string; code: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
-    refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus };
+    refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
     refresh_managed_lan_permit: { args: Record<string, never>; answer: ManagedLanReadiness };
     refresh_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
@@ -103,14 +103,14 @@ export interface Commands {
     save_desktop_report_xlsx: { args: { selection: ReportSelection; token: string; bytesBase64: string }; answer: SavedFileLocation };
     save_desktop_result: { args: { programId: string; performanceId: string; command: ResultSaveCommand }; answer: ResultsView };
     save_managed_workspace_backup: { args: Record<string, never>; answer: SavedFileLocation };
-    start_desktop_draw_lan: { args: { address: string; replaceOrders?: boolean | null; adoptOrders?: boolean | null }; answer: DrawLanEndpoint };
-    start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string; replaceOrders?: boolean | null }; answer: DrawLanEndpoint };
-    start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint };
+    start_desktop_draw_lan: { args: { address: string; replaceOrders?: boolean | null; adoptOrders?: boolean | null }; answer: DrawLanEndpoint; error: DrawLanRefusal };
+    start_desktop_draw_lan_protected: { args: { address: string; reserveAddress: string; reserveCode: string; replaceOrders?: boolean | null }; answer: DrawLanEndpoint; error: DrawLanRefusal };
+    start_desktop_draw_lan_relay: { args: { address: string }; answer: DrawLanEndpoint; error: DrawLanRefusal };
     start_desktop_jumping_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_jumping_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
     start_desktop_score_cloud: { args: { origin: string; token: string }; answer: WebExchangeStatus };
     start_desktop_score_lan: { args: { mode: 'host' | 'peer'; address: string }; answer: ScoreLanStatus };
-    start_managed_draw_lan: { args: { address: string; replaceOrders?: boolean | null; adoptOrders?: boolean | null }; answer: DrawLanEndpoint };
+    start_managed_draw_lan: { args: { address: string; replaceOrders?: boolean | null; adoptOrders?: boolean | null }; answer: DrawLanEndpoint; error: DrawLanRefusal };
     stop_desktop_draw_lan: { args: Record<string, never>; answer: null };
     stop_desktop_jumping_cloud: { args: Record<string, never>; answer: WebExchangeStatus };
     stop_desktop_jumping_lan: { args: Record<string, never>; answer: ScoreLanStatus };
@@ -230,6 +230,12 @@ export type DrawLanAccess = {
     code: string;
 };
 
+export type DrawLanChanges = {
+    adopting: string[];
+    replacing: string[];
+    vanishing?: string[];
+};
+
 export type DrawLanConfirmed = {
     programId: string;
     revision: number;
@@ -253,6 +259,13 @@ export type DrawLanFailoverState = {
     rearming: boolean;
     replacesPrimary?: boolean;
     ordersAtStake?: string[];
+};
+
+export type DrawLanRefusal = {
+    code: ErrorCode;
+    message: string;
+    replaceOrders?: boolean;
+    changes?: DrawLanChanges;
 };
 
 export type DrawLanRelayProof = {

@@ -1,7 +1,7 @@
 import { useId, useState, type ComponentProps, type ReactNode } from 'react';
 import { useBusy } from '../client/busy';
-import { asksToReplaceOrders, readErrorMessage, type OrderChanges } from '../client/errors';
-import type { RosterProgram } from '../client/records';
+import { asksToReplaceOrders, readErrorMessage } from '../client/errors';
+import type { DrawLanChanges, RosterProgram } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import { AddressInput } from '../controls/AddressInput';
 import { useOffice } from './Office';
@@ -33,7 +33,7 @@ export function CoordinatorFields(props: Props) {
     const { onRefresh, leadToCoordinator, onContinue } = props;
     const { run, change } = coordination;
     const { role, roles, ownAddress, setOwnAddress } = useOffice();
-    const [changes, setChanges] = useState<OrderChanges | null>(null); // by a start in the place of another coordinator
+    const [changes, setChanges] = useState<DrawLanChanges | null>(null); // by a start in the place of another coordinator
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const hintId = `${id}hint`;
@@ -180,7 +180,7 @@ function Folded({ mayFold, isOpen, children }: { mayFold: boolean; isOpen: boole
 interface SuccessionProps {
     agreement: ComponentProps<'input'>;
     programs: RosterProgram[];
-    changes: OrderChanges;
+    changes: DrawLanChanges;
     disabled: boolean;
     onStart: (decision: { adoptOrders?: true; replaceOrders?: true }) => void;
 }

@@ -1,7 +1,6 @@
 import { useId, useState } from 'react';
 import { useBusy } from '../client/busy';
-import type { OrderChanges } from '../client/errors';
-import type { RosterProgram } from '../client/records';
+import type { DrawLanChanges, RosterProgram } from '../client/records';
 import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
 import { useOffice } from '../coordination/Office';
 import { describeChanges, describeRestoring, describeStakes } from '../coordination/orderState';
@@ -197,7 +196,7 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
 // The coordinator with a reserve that is already there and waits for it.
 function ProtectedStart({ id, programs, reserve }: StepProps & { id: string; programs: RosterProgram[] }) {
     const [typed, setTyped] = useState({ address: '', code: '' });
-    const [changes, setChanges] = useState<OrderChanges>(); // by the orders of this reserve
+    const [changes, setChanges] = useState<DrawLanChanges>(); // by the orders of this reserve
     const changesId = useId();
     const partner = trimCoordinator(typed);
     const type = (next: typeof typed) => {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { readFileBytes } from '../client/files';
-import { asksToReplaceOrders, readErrorMessage, type OrderChanges } from '../client/errors';
-import type { DrawLanAccess, SavedFileLocation } from '../client/records';
+import { asksToReplaceOrders, readErrorMessage } from '../client/errors';
+import type { DrawLanAccess, DrawLanChanges, SavedFileLocation } from '../client/records';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { Roles } from '../coordination/Office';
 import type { Coordination } from '../coordination/useCoordination';
@@ -64,7 +64,7 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
             }),
 
         // Asks before orders go that the reserve lacks.
-        startProtected: (reserve: DrawLanAccess, replaceOrders: boolean, onAsk: (changes?: OrderChanges) => void) =>
+        startProtected: (reserve: DrawLanAccess, replaceOrders: boolean, onAsk: (changes?: DrawLanChanges) => void) =>
             move(
                 [
                     'Подключаем основной компьютер к резерву…',
