@@ -82,6 +82,5 @@ private:
     std::vector<Competition> m_competitions;
     std::vector<AccountSession> m_sessions;
     std::string m_challenge;
-    unsigned m_tokens { 0 };
     HttpsServer m_server;
 };
