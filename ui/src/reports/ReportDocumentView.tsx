@@ -63,7 +63,9 @@ function SectionTable({ section: { heading, columns, rows, notes }, sheetHeading
     ));
     return (
         <section className="desktop-report-section" aria-labelledby={headingId}>
-            <h3 id={headingId}>{heading}</h3>
+            <h3 id={headingId} className={columns.length > 0 ? 'desktop-report-table-heading' : undefined}>
+                {heading}
+            </h3>
             {columns.length === 0 ? (
                 texts
             ) : (
