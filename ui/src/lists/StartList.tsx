@@ -41,7 +41,9 @@ export const StartList = memo(function StartList({ titleId, ...props }: StartLis
             {missing.length > 0 && (
                 <Alert>
                     В стартовый лист не вошли допущенные пары: {missing.join(', ')}.
-                    {props.mode === 'saved' && ' Сохраните новый порядок, чтобы напечатать или выгрузить лист.'}
+                    {props.mode === 'saved' &&
+                        !warning &&
+                        ' Сохраните новый порядок, чтобы напечатать или выгрузить лист.'}
                 </Alert>
             )}
             <p className="muted">
