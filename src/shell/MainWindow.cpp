@@ -79,12 +79,15 @@ QStringList MainWindow::Page::chooseFiles(FileSelectionMode, QStringList const&,
     auto const extension = extensions.value(0);
     auto const backup = m_dispatcher.find_backup_to_restore(extension.toStdString());
     auto& place = backup ? m_backup_places[extension] : m_place;
+    auto beginning = place.folder;
     if (backup) { // it lies where nobody would look for it
         QFileInfo const newest(QFile::decodeName(backup->c_str()));
         if (newest.lastModified() > place.chosen_at || !QFileInfo::exists(place.folder))
             place.folder = newest.path();
+        // The names don't tell which one is the newest, so it is chosen already.
+        beginning = place.folder == newest.path() ? newest.filePath() : place.folder;
     }
-    auto const file = QFileDialog::getOpenFileName(QWebEngineView::forPage(this), "Выбрать файл", place.folder, filter);
+    auto const file = QFileDialog::getOpenFileName(QWebEngineView::forPage(this), "Выбрать файл", beginning, filter);
     if (file.isEmpty())
         return {};
     place = { QFileInfo(file).path(), QDateTime::currentDateTime() };
