@@ -145,7 +145,9 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
     // Whoever goes on with a copy of the journal has newer orders, which only a file brings back.
     if (is_of_line && !is_main_with_role)
         return fail(draw_lan_conflict(refusal + ", если он работал без резерва, верните роль основному компьютеру файлом передачи."));
-    bool const costs_orders = !TRY(find_orders_at_stake(own, &journal)).empty();
+    // Its orders may be newer also where nobody here has taken them yet.
+    bool const lacks_its_orders = heard->line && heard->line->id && TRY(has_orders_of_other_lines(own, heard->line->id));
+    bool const costs_orders = lacks_its_orders || !TRY(find_orders_at_stake(own, &journal)).empty();
     return fail(draw_lan_conflict(refusal + " через 10 секунд запустите этот." + (costs_orders ? " Порядки того координатора тогда могут смениться." : "")));
 }
 

@@ -339,10 +339,14 @@ TEST(ReserveCommands, GoOnWithARoleOnlyOnceNoOtherCoordinatorAnswers)
     // A station goes on without it.
     auto const stand_in = station.call<DrawLanEndpoint>("start_desktop_draw_lan", { { "address", "10.0.0.3" }, { "adoptOrders", true } });
     auto instead = at(stand_in);
+    auto const* const it_costs_orders = " через 10 секунд запустите этот. Порядки того координатора тогда могут смениться.";
+    for (auto* page : { &primary, &reserve })
+        EXPECT_EQ(page->refusal("poll_desktop_draw_lan_confirmed", instead), "draw_lan_conflict");
+    expect_to_wait(it_costs_orders);
     instead.emplace("replaceOrders", true);
     for (auto* page : { &primary, &reserve, &third })
         page->call("poll_desktop_draw_lan_confirmed", instead);
-    expect_to_wait(" через 10 секунд запустите этот. Порядки того координатора тогда могут смениться.");
+    expect_to_wait(it_costs_orders);
     EXPECT_EQ(role_of(primary), "none protected, at stake: Утро");
     EXPECT_EQ(role_of(reserve), "paired, at stake: Утро");
     EXPECT_EQ(role_of(third), "promoted") << "its journal has the same order";
