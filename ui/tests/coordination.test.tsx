@@ -746,15 +746,21 @@ test('whoever sends the saved order keeps the preview of the next one, and reads
 test('a preview outlasts the stop of the coordinator and its start with a reserve', async () => {
     const earlier = { revision: 1, list: { ...list, items: [] }, settings: firstDraw, isOwn: true };
     let running: DrawLanEndpoint | null = { address: '10.0.0.1:47652', code, mode: 'normal' };
+    let decides = true;
     const program = startProgram({
         get_desktop_draw_lan_status: () => running,
-        stop_desktop_draw_lan: () => (running = null),
-        list_desktop_draw_lan_confirmed: () => (running ? [{ programId: 'jumping', ...earlier }] : []),
+        async stop_desktop_draw_lan() {
+            running = null;
+            await new Promise((saved) => setTimeout(saved, 3500)); // the page would ask again meanwhile
+            decides = false;
+            return null;
+        },
+        list_desktop_draw_lan_confirmed: () => (decides ? [{ programId: 'jumping', ...earlier }] : []),
         poll_desktop_draw_lan_confirmed: ({ programId }) =>
-            running && programId === 'jumping' ? { programId, ...earlier } : null,
+            decides && programId === 'jumping' ? { programId, ...earlier } : null,
         get_desktop_draw: () => ({
             ...saved,
-            office: { inForce: running && earlier, overrulesSaved: running !== null, hasCoordinated: true },
+            office: { inForce: decides ? earlier : null, overrulesSaved: decides, hasCoordinated: true },
         }),
     });
     program.saveDraw('jumping');
@@ -765,10 +771,11 @@ test('a preview outlasts the stop of the coordinator and its start with a reserv
     await press('Предпросмотр жеребьёвки');
     await type('Причина новой редакции', 'Снялась пара');
     await press('Остановить координатор');
-    await screen.findByText(/^Другие компьютеры получают порядок отсюда, только пока/);
+    await screen.findByText(/^Другие компьютеры получают порядок отсюда, только пока/, {}, { timeout: 9000 });
     expect(screen.getByLabelText<HTMLTextAreaElement>('Причина новой редакции').value).toBe('Снялась пара');
 
     running = { address: '10.0.0.1:47652', code, mode: 'protected' };
+    decides = true;
     await screen.findByText(/Действует подтверждённый.$/, {}, { timeout: 9000 });
     expect(screen.getByLabelText<HTMLTextAreaElement>('Причина новой редакции').value).toBe('Снялась пара');
 });

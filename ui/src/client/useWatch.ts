@@ -7,6 +7,8 @@ export interface Watched<T> {
     ask: () => Promise<void>; // at once, whatever has just been done to it
     // Does something to what is watched, such as starting or stopping it, and takes over the value that the step answers.
     change: (step: () => Promise<T>) => Promise<void>;
+    // Runs a step that changes it without an answer of its own, and asks afterwards.
+    changeAndAsk: <Result>(step: () => Promise<Result>) => Promise<Result>;
 }
 
 // Watches what the program does by itself: asks again and again, with a pause after each answer. `read` must be a stable
@@ -41,17 +43,25 @@ export function useWatch<T>(read: () => Promise<T>, pause: number, enabled: bool
         };
     }, [ask, pause, enabled]);
 
-    const change = useCallback(async (step: () => Promise<T>) => {
+    const runAlone = useCallback(async <Result>(step: () => Promise<Result>) => {
         changing.current = true;
         latest.current++;
         try {
-            setState({ value: await step(), failed: false });
+            return await step();
         } finally {
             changing.current = false;
         }
     }, []);
+    const change = useCallback(
+        (step: () => Promise<T>) => runAlone(async () => setState({ value: await step(), failed: false })),
+        [],
+    );
+    const changeAndAsk = useCallback(
+        <Result>(step: () => Promise<Result>) => runAlone(step).finally(ask),
+        [runAlone, ask],
+    );
 
-    return { ...state, ask, change };
+    return { ...state, ask, change, changeAndAsk };
 }
 
 // Most answers bring nothing new, and then nothing is rendered.

@@ -1,7 +1,7 @@
 import { createContext, useCallback, useContext, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { withoutPort } from '../base/addresses';
 import type { DrawLanEndpoint, DrawLanFailoverState, Roster } from '../client/records';
-import { useWatch } from '../client/useWatch';
+import { useWatch, type Watched } from '../client/useWatch';
 import { useWorkspaceInvoker } from '../client/workspace';
 import type { OfficeRole } from './useOfficeRole';
 import { useReceiving, type Receiving } from './useReceiving';
@@ -16,6 +16,8 @@ export interface Office extends Receiving {
     roles?: Roles; // until they are known, nothing about them can be changed
     failed: boolean; // they could not be read
     check: () => Promise<void>; // reads them now
+    // Runs a step that changes them, and reads them once it has ended: the program's orders are only then those of the new role.
+    changeRoles: Watched<Roles>['changeAndAsk'];
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
     // What this computer is, when it coordinated with a reserve and does not run now. The main one may have the role again.
     stopped: 'main' | 'mainWithRole' | 'reserve' | null;
@@ -67,7 +69,8 @@ export function OfficeProvider({ roster, role, children }: Props) {
         ]);
         return { coordinator: coordinator && withoutPort(coordinator), failover };
     }, [invoke, commands]);
-    const { value: roles, failed, ask: check } = useWatch(read, 3000, role?.mayCoordinate === true);
+    const watched = useWatch(read, 3000, role?.mayCoordinate === true);
+    const { value: roles, failed, ask: check, changeAndAsk: changeRoles } = watched;
     const coordinator = roles?.coordinator ?? null;
     const own = coordinator?.mode === 'relay' ? null : coordinator;
     const [ownAddress, setOwnAddress] = useState('');
@@ -78,8 +81,8 @@ export function OfficeProvider({ roster, role, children }: Props) {
     const receiving = useReceiving(roster, role, own, roles);
     const stopped = roles && !receiving.connection ? findStopped(roles) : null;
     const office = useMemo(
-        () => ({ role, roles, failed, check, own, stopped, ownAddress, setOwnAddress, ...receiving }),
-        [role, roles, failed, check, own, stopped, ownAddress, receiving],
+        () => ({ role, roles, failed, check, changeRoles, own, stopped, ownAddress, setOwnAddress, ...receiving }),
+        [role, roles, failed, check, changeRoles, own, stopped, ownAddress, receiving],
     );
     return <OfficeContext value={office}>{children}</OfficeContext>;
 }

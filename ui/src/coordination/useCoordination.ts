@@ -20,7 +20,7 @@ export interface Coordination {
 
 // The one action at a time that goes on about the start orders of the office.
 export function useCoordination(): Coordination {
-    const { check } = useOffice();
+    const { changeRoles } = useOffice();
     const action = useWorkspaceAction();
 
     const [place, setPlace] = useState<Place>('panel');
@@ -29,6 +29,6 @@ export function useCoordination(): Coordination {
         setPlace(place);
         return action.run({ status, failure }, async () => action.setNotice((await steps()) ?? null));
     };
-    const change: Run = (texts, steps, place) => run(texts, () => steps().finally(check), place);
+    const change: Run = (texts, steps, place) => run(texts, () => changeRoles(steps), place);
     return { action, run, change, place };
 }
