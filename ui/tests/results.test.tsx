@@ -306,7 +306,7 @@ test('what is typed while a protocol is saved belongs to the next save', async (
     ]);
 });
 
-test('a value that is changed back while two drafts are saved is the one that is left to save', async () => {
+test('a value that is changed back while drafts are saved is the one that is left to save', async () => {
     const { saved, commands } = startResults(dressage);
     const answer = commands.save_desktop_result!;
     let start = () => {};
@@ -324,6 +324,21 @@ test('a value that is changed back while two drafts are saved is the one that is
     await press('Сохранить черновик');
     await waitFor(() => expect(saved).toHaveLength(3));
     expect(saved.map((command) => (marksOf(command) || [])[0]?.[0])).toEqual(['1.000', '10.000', '1.000']);
+
+    // It waits also for whoever goes on to another pair before the save ends.
+    let finish = () => {};
+    commands.save_desktop_result = async (...call) => {
+        await new Promise<void>((resolve) => (finish = resolve));
+        return answer(...call);
+    };
+    await user.type(field('Оценка H, 1 · Шаг'), '0');
+    await press('Сохранить черновик');
+    await user.type(field('Оценка H, 1 · Шаг'), '{Backspace}');
+    await press('Семёнова Анна · Алмаз');
+    finish();
+    await screen.findByText('Черновик сохранён.');
+    await press('Орлов Пётр · Буран');
+    expect(field('Оценка H, 1 · Шаг').value).toBe('1');
 });
 
 // A whole protocol of three judges. Quick typists press Enter before the space bar has come up.

@@ -74,7 +74,9 @@ export function ProtocolEntryForm(props: Props) {
     const focusLater = useLaterFocus();
     const action = useWorkspaceAction();
     const protocol = useFormTexts(row.current, showResult);
-    const { base, texts, isTyped } = protocol;
+    const { base, texts } = protocol;
+    const [saving, setSaving] = useState(0); // its saves that are still to be answered
+    const isTyped = protocol.isTyped || saving > 0; // a value that was changed back differs from what is being saved
     const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such
     const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
     const [failed, setFailed] = useState<{ confirms: boolean } | null>(null); // to be saved as its operator wanted
@@ -210,6 +212,7 @@ export function ProtocolEntryForm(props: Props) {
         if (sent.current?.texts === texts && sent.current.confirms === confirms) return; // by the first of two clicks
         const own = (sent.current = { texts, confirms });
         setFailed(null);
+        setSaving((count) => count + 1);
         const isSaved = await inTurn(() =>
             action.run({ status: 'Сохраняем протокол…', failure: explain }, async () => {
                 await storeOrKeep(command, looks);
@@ -219,6 +222,7 @@ export function ProtocolEntryForm(props: Props) {
         const isNewest = sent.current === own; // or a later attempt tells whether there is something to save
         if (isNewest) sent.current = undefined;
         if (isNewest || (!isSaved && !sent.current)) setFailed(isSaved ? null : own);
+        setSaving((count) => count - 1);
     }
 
     const findWayOn = (code: unknown) => {
