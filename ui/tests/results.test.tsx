@@ -304,6 +304,14 @@ test('what is typed while a protocol is saved belongs to the next save', async (
             [null, null],
         ],
     ]);
+
+    await user.type(field('Причина исправления'), 'Описка');
+    await press('Сохранить черновик');
+    await user.type(field('Причина исправления'), ' ');
+    finish();
+    await waitFor(() => expect(saved).toHaveLength(3));
+    await user.keyboard('судьи');
+    expect(field('Причина исправления').value).toBe('Описка судьи');
 });
 
 test('a value that is changed back while drafts are saved is the one that is left to save', async () => {

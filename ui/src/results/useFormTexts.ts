@@ -33,7 +33,7 @@ export function useFormTexts<Saved extends { revision: number }>(
     function carryOver(typing: Typing<Saved>, other: Saved | null, sent = textsOf(typing)): Typing<Saved> {
         const shown = show(other);
         const kept = [...textsOf(typing)].filter(
-            ([field, text]) => isSame(text, shown.get(field)) || !isSame(text, sent.get(field)),
+            ([field, text]) => isSame(text, shown.get(field)) || text !== sent.get(field),
         );
         return { base: other, typed: new Map(kept) };
     }
