@@ -37,6 +37,12 @@ std::string TypeScript::members(Table const& table, std::string_view separator)
     return text;
 }
 
+std::string TypeScript::declare(std::string_view enumeration, std::span<std::string_view const> names)
+{
+    m_declarations.try_emplace({ std::string(enumeration), nullptr }, " " + one_of(names));
+    return std::string(enumeration);
+}
+
 std::string TypeScript::declare(Table const& table)
 {
     auto const name = name_of_record(table.name);

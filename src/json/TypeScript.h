@@ -22,6 +22,8 @@ public:
             return "string";
         else if constexpr (std::same_as<T, ErrorCode>)
             return "ErrorCode";
+        else if constexpr (requires { type_name(T {}); }) // for an enumeration that would be long in many places
+            return declare(type_name(T {}), spellings(T {}));
         else if constexpr (HasSpellings<T>)
             return one_of(spellings(T {}));
         else if constexpr (HasTable<T>)
@@ -38,12 +40,13 @@ public:
             return "unknown";
     }
 
-    // The types of the records that were named, and ErrorCode.
+    // The types of what was named, and ErrorCode.
     std::string declarations() const;
 
 private:
     static std::string one_of(std::span<std::string_view const> names);
     static std::string list_of(std::string element);
+    std::string declare(std::string_view enumeration, std::span<std::string_view const> names);
     std::string declare(Table const&);
     std::string declare(Variants const&);
     std::string members(Table const&, std::string_view separator);

@@ -34,6 +34,7 @@ constexpr std::array<std::string_view, 9> spellings(AccountError)
 {
     return { "busy", "invalid_input", "rejected", "unavailable", "invalid_response", "sign_in_required", "access_denied", "rate_limited", "roster_stale" };
 }
+constexpr std::string_view type_name(AccountError) { return "AccountError"; }
 
 // The same failure in the terms of the commands.
 WorkspaceError workspace_error_of(AccountError);

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState, type FormEvent } from 'react';
 import { useLaterFocus } from '../base/focus';
 import type { AccountStatus } from '../client/records';
-import { secretField } from '../client/failures';
 import { cleanPaste, unspaced } from '../controls/unspaced';
+import { secretField } from './failures';
 import { channelNames, type Account, type Channel } from './useAccount';
 
 type View<Kind> = Extract<AccountStatus, { kind: Kind }>;

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
-import { readErrorCode } from '../client/errors';
+import { readAccountCode, readErrorCode } from '../client/errors';
 import { invokeCommand, watchRefusals } from '../client/invoke';
 import type { AccountAccess, AccountPackage, AccountStatus } from '../client/records';
 import { useAction } from '../client/useAction';
-import { explain, explainImport, readAccountCode } from '../client/failures';
 import type { OpenCompetition } from '../competition/useCompetitions';
+import { explain, explainImport } from './failures';
 
 export type Channel = Extract<AccountStatus, { kind: 'offline' }>['channel'];
 

@@ -1,7 +1,7 @@
 // A command rejects with a `WorkspaceError`: a snake_case code and a Russian message for the user. Errors that the
 // interface makes itself have the same form, so that the same readers work on them.
 
-import type { DrawLanRefusal, ErrorCode } from './records';
+import type { AccountError, DrawLanRefusal, ErrorCode } from './records';
 
 type Code = ErrorCode | 'read_file' | 'unexpected_answer';
 
@@ -13,6 +13,10 @@ export function readErrorCode(rejection: unknown): Code | undefined {
     if (typeof rejection !== 'object' || rejection === null || !('code' in rejection)) return undefined;
     return typeof rejection.code === 'string' ? (rejection.code as Code) : undefined;
 }
+
+// The commands of the account fail with the bare name of what went wrong.
+export const readAccountCode = (rejection: unknown) =>
+    typeof rejection === 'string' ? (rejection as AccountError) : readErrorCode(rejection);
 
 // The program's own message, or the fallback for an error that is not the program's: the user never reads those.
 export function readErrorMessage(rejection: unknown, fallback: string): string {

@@ -5,7 +5,7 @@ export interface Commands {
     apply_managed_roster_update: { args: { token: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
     can_prepare_managed_workspaces: { args: Record<string, never>; answer: boolean };
     compare_desktop_roster: { args: { packageText: string; transferCode: string }; answer: RosterComparison };
-    complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
+    complete_desktop_account_second_factor: { args: { code: string; recovery: boolean }; answer: AccountStatus; error: AccountError };
     configure_desktop_jumping: { args: { programId: string; expectedRevision: number; timing: 'electronic' | 'hand'; timeAllowed: string[] }; answer: ResultsView };
     confirm_desktop_draw_lan: { args: { address: string; code: string; programId: string; revision: number; leaseId: string; reason: string }; answer: LanDrawResponse };
     confirm_desktop_jumping_sync: { args: { programId: string; performanceId: string; command: JumpingSyncConfirm }; answer: ResultsView };
@@ -15,7 +15,7 @@ export interface Commands {
     create_managed_lan_invite: { args: Record<string, never>; answer: ManagedLanInviteCode };
     desktop_jumping_sync_status: { args: { programId: string }; answer: JumpingSyncStatus };
     desktop_score_sync_status: { args: Record<string, never>; answer: ScoreSyncState };
-    download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
+    download_desktop_account_package: { args: { competitionId: string }; answer: AccountPackage; error: AccountError };
     exchange_managed_dressage_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
     exchange_managed_jumping_scores: { args: Record<string, never>; answer: ManagedScoreExchangeResult };
     exchange_managed_scores_automatically: { args: { discipline: 'dressage' | 'jumping' }; answer: ManagedScoreExchangeResult };
@@ -25,8 +25,8 @@ export interface Commands {
     export_desktop_score_sync: { args: Record<string, never>; answer: ScoreSyncExport };
     find_workspace_slots_by_code: { args: { transferCode: string }; answer: WorkspaceSlotMatch[] };
     generate_managed_operator_code: { args: Record<string, never>; answer: string };
-    get_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
-    get_desktop_account_competition_access: { args: { competitionId: string }; answer: AccountAccess; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
+    get_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: AccountError };
+    get_desktop_account_competition_access: { args: { competitionId: string }; answer: AccountAccess; error: AccountError };
     get_desktop_draw: { args: { programId: string }; answer: ProgramDraw };
     get_desktop_draw_lan_coordinator: { args: Record<string, never>; answer: DrawLanAccess | null };
     get_desktop_draw_lan_failover_state: { args: Record<string, never>; answer: DrawLanFailoverState };
@@ -54,8 +54,8 @@ export interface Commands {
     list_managed_workspaces: { args: Record<string, never>; answer: ManagedWorkspaceEntry[] };
     list_workspace_slots: { args: Record<string, never>; answer: WorkspaceSlotSummary[] };
     lock_desktop_roster: { args: Record<string, never>; answer: null };
-    login_desktop_account: { args: { channel: string; email: string; password: string }; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
-    logout_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
+    login_desktop_account: { args: { channel: string; email: string; password: string }; answer: AccountStatus; error: AccountError };
+    logout_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: AccountError };
     open_desktop_backup_folder: { args: Record<string, never>; answer: null };
     open_desktop_jumping_sync_folder: { args: Record<string, never>; answer: null };
     open_desktop_report_folder: { args: Record<string, never>; answer: null };
@@ -79,7 +79,7 @@ export interface Commands {
     receive_desktop_draw_lan_rearm: { args: Uint8Array; answer: DrawLanFailoverState };
     receive_desktop_draw_lan_return: { args: Uint8Array; answer: DrawLanFailoverState };
     redeem_managed_lan_invite: { args: { channel: string; code: string; operatorCode: string }; answer: ManagedOperatorCodeStatus };
-    refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale' };
+    refresh_desktop_account: { args: Record<string, never>; answer: AccountStatus; error: AccountError };
     refresh_managed_lan_permit: { args: Record<string, never>; answer: ManagedLanReadiness };
     refresh_managed_web_draw: { args: { programId: string }; answer: ManagedWebDraw };
     refresh_managed_workspace: { args: Record<string, never>; answer: ManagedWorkspaceState };
@@ -188,6 +188,8 @@ export type AccountCompetition = {
     endsOn: string;
     venue: string | null;
 };
+
+export type AccountError = 'busy' | 'invalid_input' | 'rejected' | 'unavailable' | 'invalid_response' | 'sign_in_required' | 'access_denied' | 'rate_limited' | 'roster_stale';
 
 export type AccountPackage = {
     packageText: string;

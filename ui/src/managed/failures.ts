@@ -1,4 +1,4 @@
-import { readAccountCode } from '../client/failures';
+import { readAccountCode } from '../client/errors';
 
 const signIn = 'Войдите в кабинет и подтвердите второй фактор.';
 

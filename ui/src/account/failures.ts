@@ -1,11 +1,8 @@
-import { readErrorCode } from './errors';
-import type { Problem } from './useAction';
+import { readAccountCode } from '../client/errors';
+import type { AccountError } from '../client/records';
+import type { Problem } from '../client/useAction';
 
-// The commands of the account fail with the bare name of what went wrong.
-export const readAccountCode = (rejection: unknown) =>
-    typeof rejection === 'string' ? rejection : readErrorCode(rejection);
-
-const failures: Record<string, string> = {
+const failures: Partial<Record<AccountError, string>> = {
     busy: 'Дождитесь завершения текущего действия.',
     invalid_input: 'Проверьте введённые данные.',
     rejected: 'Веб-кабинет отклонил введённые данные. Проверьте их и повторите.',
@@ -20,9 +17,9 @@ const failures: Record<string, string> = {
 export const secretField = 'account-secret';
 
 export function explain(rejection: unknown): Problem {
-    const code = readAccountCode(rejection) ?? '';
+    const code = readAccountCode(rejection);
     return {
-        text: failures[code] ?? 'Не удалось выполнить действие. Повторите попытку.',
+        text: failures[code as AccountError] ?? 'Не удалось выполнить действие. Повторите попытку.',
         field: code === 'rejected' ? secretField : undefined,
     };
 }
