@@ -5,7 +5,7 @@ const sources = import.meta.glob<string>('../src/*/**/*.{ts,tsx}', { query: '?ra
 
 const folderOf = (path: string) => path.split('/')[2]!;
 
-test('a folder imports only from folders that the manual lists above it', () => {
+test('a folder imports only from folders that the manual lists before it', () => {
     const [list] = /^\| Folder [^]*?\n\n/m.exec(manual)!;
     const folders = [...list.matchAll(/`src\/(\w+)`/g)].map(([, name]) => name!);
     const imports = Object.entries(sources).flatMap(([path, text]) =>

@@ -1,4 +1,4 @@
-// What the sections of an open competition are given. `sections.tsx` says which there are.
+// What the sections of an open competition are given. `sections/sections.tsx` says which there are.
 
 import type { RefObject } from 'react';
 import type { ManagedAccessStatus, Roster, RosterProgram } from '../client/records';
