@@ -36,6 +36,7 @@ export default defineConfig({
         assetsInlineLimit: 0,
         modulePreload: false,
         rollupOptions: { output: { inlineDynamicImports: true } },
+        chunkSizeWarningLimit: Infinity, // nothing is loaded over a network
     },
     server: { port: 1420, strictPort: true },
     test: {
