@@ -210,7 +210,7 @@ export function ProtocolEntryForm(props: Props) {
         if (leadsOn && !hasGaps) onNext();
 
         if (sent.current?.texts === texts && sent.current.confirms === confirms) return; // by the first of two clicks
-        const own = (sent.current = { texts, confirms });
+        const attempt = (sent.current = { texts, confirms });
         setFailed(null);
         setSaving((count) => count + 1);
         const isSaved = await inTurn(() =>
@@ -219,9 +219,9 @@ export function ProtocolEntryForm(props: Props) {
                 if (leadsOn && hasGaps) onNext();
             }),
         );
-        const isNewest = sent.current === own; // or a later attempt tells whether there is something to save
+        const isNewest = sent.current === attempt; // or a later attempt tells whether there is something to save
         if (isNewest) sent.current = undefined;
-        if (isNewest || (!isSaved && !sent.current)) setFailed(isSaved ? null : own);
+        if (isNewest || (!isSaved && !sent.current)) setFailed(isSaved ? null : attempt);
         setSaving((count) => count - 1);
     }
 
