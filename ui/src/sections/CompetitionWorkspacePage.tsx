@@ -12,7 +12,7 @@ import type { ScoreDiscipline } from '../exchange/reconciliation';
 import { ScoreExchange } from '../exchange/ScoreExchange';
 import { ProgramSection, type ProgramChoice } from './ProgramSection';
 import { sections, type Section } from './sections';
-import './competition.css';
+import './sections.css';
 
 interface Props {
     roster: Roster;
