@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { siteOf } from '../src/base/addresses';
 import { parseCount, parseDecimal } from '../src/base/decimals';
 import { dayFormatter, hoursToSeconds, instantFormatter, learnTimeZone } from '../src/base/times';
 
@@ -31,4 +32,12 @@ test('what the program knows of a zone goes before what the engine knows', () =>
     expect(show('soon')).toBeNull();
     expect(dayFormatter('Asia/Vladivostok')('2026-05-30T14:00:00Z')).toBe('30.05.2026');
     expect(dayFormatter('Asia/Vladivostok')('0001-01-01T00:00:00Z')).toBe('01.01.0001');
+});
+
+test('the page of a site leads to the site that people read, and what hides another stays for the program to refuse', () => {
+    const site = 'https://known.example';
+    for (const rest of ['', '/', '/@club?tab=1', '?to=@other.example', '#@other.example', ':443/7'])
+        expect(siteOf(site + rest)).toBe(site);
+    for (const trap of ['known.example@other.example/', 'known.example:443@other.example/7', ':443@other.example'])
+        expect(siteOf(`https://${trap}`)).toBe(`https://${trap}`);
 });
