@@ -33,7 +33,7 @@ private:
     void work();
 
     std::chrono::milliseconds const m_tidying_pause;
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards all below
     std::condition_variable m_work_arrived;
     std::condition_variable m_work_done;
     std::deque<std::function<void()>> m_waiting_tasks;

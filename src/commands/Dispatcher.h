@@ -32,7 +32,7 @@ private:
     CommandTable const& m_commands;
     ApplicationState m_state;
     WorkerPool m_workers;
-    std::mutex m_closing;
-    std::mutex m_mutex;
+    std::mutex m_closing; // held by who closes, so that a second one waits for the end
+    std::mutex m_mutex; // guards m_closed, after which the workers get no more work
     bool m_closed { false };
 };

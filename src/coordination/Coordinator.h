@@ -72,7 +72,7 @@ private:
 
     std::chrono::milliseconds const m_patience;
     std::mutex m_mutex; // one start or stop at a time
-    mutable std::mutex m_running_mutex;
+    mutable std::mutex m_running_mutex; // guards all below, and is held for a moment only
     std::optional<Running> m_running;
     DrawLanClient::Clock::time_point m_relayed_at { DrawLanClient::Clock::time_point::min() }; // until the last relay ended
     std::shared_ptr<DrawLanClient> m_requests_to_reserve;

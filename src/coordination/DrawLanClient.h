@@ -55,7 +55,7 @@ public:
     void close() { m_stop.request_stop(); }
 
 private:
-    std::mutex m_exchange;
+    std::mutex m_exchange; // held by the request that is under way
     std::stop_source m_stop;
     mutable std::mutex m_last_answer_mutex;
     std::optional<Answer> m_last_answer;

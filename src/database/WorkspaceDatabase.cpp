@@ -127,7 +127,7 @@ std::filesystem::path journal_index_of(std::filesystem::path database)
 
 DatabaseResult<Connection> open_workspace_database(std::filesystem::path const& path)
 {
-    static std::mutex opening;
+    static std::mutex opening; // one at a time: what is half open looks as if its files had been replaced
     std::lock_guard const lock(opening);
 
     TRY(wait_for_matching_files(path));

@@ -55,10 +55,10 @@ private:
     std::function<void(Ipv4Endpoint const&)> const& m_on_move;
     Ipv4Endpoint m_first_address;
     std::chrono::steady_clock::time_point m_next_look {}; // at this computer's addresses
-    std::mutex m_door; // held by who waits for a caller
+    std::mutex m_door; // held by who waits for a caller and looks at the addresses
     Places m_places { most_conversations };
 
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards all below
     std::vector<BackgroundJob> m_threads; // beside the one that serves
     std::size_t m_busy_threads { 0 };
     std::vector<Stranger> m_strangers; // the oldest first

@@ -57,6 +57,6 @@ private:
     Result<> run(std::function<void(Authorization&)> const&) const;
 
     std::filesystem::path m_folder;
-    mutable std::mutex m_mutex;
+    mutable std::mutex m_mutex; // one step at a time, each of which may move the anchor
     mutable std::optional<ClockAnchor> m_anchor;
 };

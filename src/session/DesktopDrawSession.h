@@ -90,6 +90,6 @@ public:
 private:
     Result<> stop_all();
 
-    BreakableMutex m_mutex;
+    BreakableMutex m_mutex; // held by who holds the session; guards m_open
     std::optional<OpenState> m_open;
 };

@@ -62,7 +62,7 @@ public:
     std::optional<LanInviteRedemption> redemption;
 
 private:
-    mutable std::mutex m_mutex;
+    mutable std::mutex m_mutex; // guards all below
     std::optional<OpenCopy> m_open;
     std::optional<StagedRosterUpdate> m_staged_update;
     std::uint64_t m_account_generation { 0 };

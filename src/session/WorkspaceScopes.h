@@ -76,7 +76,7 @@ private:
     Result<WorkspaceSessionClaim> claim(ErrorCode refusal, Admission const& admits, WhenInUse = WhenInUse::Refuse);
     void set_current(Current);
 
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards all below
     std::condition_variable m_freed; // by a claim or the last command scope
     Current m_current;
     std::size_t m_command_scopes { 0 };

@@ -30,7 +30,7 @@ private:
 
     QWebEnginePage& m_page;
     PageServer& m_server;
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards the outcomes, and whether the window is closed
     std::condition_variable m_changed;
     bool m_is_closed { false };
 };

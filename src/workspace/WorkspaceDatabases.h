@@ -87,8 +87,8 @@ private:
     void close_idle_databases(std::function<bool(IdleDatabase const&)> const& which);
     void close_forgotten_databases(std::stop_token const&);
 
-    std::mutex m_closing_mutex;
-    std::mutex m_mutex;
+    std::mutex m_closing_mutex; // held while idle databases close, so that others wait for that too
+    std::mutex m_mutex; // guards all below but the thread
     std::condition_variable_any m_became_idle;
     std::list<IdleDatabase> m_idle_databases; // the one that waits longest first
     int m_file_listings { 0 };

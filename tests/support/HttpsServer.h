@@ -76,7 +76,7 @@ private:
     int m_listener;
     std::uint16_t m_port;
 
-    mutable std::mutex m_mutex;
+    mutable std::mutex m_mutex; // guards the three below
     std::vector<Request> m_requests;
     std::list<Connection> m_connections;
     bool m_ended { false };

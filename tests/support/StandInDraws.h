@@ -45,7 +45,7 @@ private:
     void set_order(Program&, std::vector<WebDrawItem>);
 
     StandInOrganiser& m_organiser;
-    mutable std::mutex m_mutex;
+    mutable std::mutex m_mutex; // guards all below
     std::map<std::string, Program> m_programs;
     std::map<std::string, Lease> m_leases;
 };

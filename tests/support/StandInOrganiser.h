@@ -80,7 +80,7 @@ private:
 
     StandInService& m_service;
     SigningKey m_key { { 1, 2, 3 } };
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards all below
     std::vector<Competition> m_competitions;
     std::list<LentCopy> m_lent;
     std::vector<Invitation> m_invitations;

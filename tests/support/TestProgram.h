@@ -92,7 +92,7 @@ private:
     pid_t m_process { 0 };
     std::FILE* m_input { nullptr };
     std::thread m_reader;
-    std::mutex m_mutex;
+    std::mutex m_mutex; // guards all below
     std::map<std::uint64_t, std::function<void(Answer)>> m_waiting;
     std::uint64_t m_calls { 0 };
 };
