@@ -60,7 +60,7 @@ private:
         m_address.change([&](std::string& shown) { shown = address.text(); });
     }
 
-    WorkspaceError reserve_failure(char const* what) const;
+    WorkspaceError reserve_failure(fmt::format_string<std::string const&> text) const;
     Result<LanDrawResponse> ask_reserve(DrawLanRequest const&, WorkspaceError const& when_silent);
     Result<Bytes> reply_to(ByteView request);
     Result<LanDrawResponse> answer_from(OpenCompetition&, DrawLanRequest const&);
@@ -148,7 +148,7 @@ Result<> DrawLanCoordinator::Run::take_role(DrawLanReserveAddress const& reserve
 
 Result<> DrawLanCoordinator::Run::meet_reserve(DrawLanReserveAddress const& reserve)
 {
-    auto const silence = reserve_failure("не подтвердил связь. Проверьте, запущен ли на нём приём, его адрес, код и файл состава.");
+    auto const silence = reserve_failure("Резервный компьютер {} не подтвердил связь. Проверьте, запущен ли на нём приём, его адрес, код и файл состава.");
     auto const offer = TRY(ask_reserve({ DrawLanRequest::RelayProof {} }, silence));
     auto const* offered = std::get_if<LanDrawResponse::RelayReady>(&offer.kind);
     if (!offered)
@@ -200,9 +200,10 @@ Result<> DrawLanCoordinator::Run::serve(std::stop_token const& stop)
 }
 
 // Whoever asks this computer is told which one to look at.
-WorkspaceError DrawLanCoordinator::Run::reserve_failure(char const* what) const
+WorkspaceError DrawLanCoordinator::Run::reserve_failure(fmt::format_string<std::string const&> text) const
 {
-    return { ErrorCode::draw_unavailable, fmt::format("Резервный компьютер {} {}", fmt::join(m_reserve.address.address, "."), what) };
+    auto const address = fmt::format("{}", fmt::join(m_reserve.address.address, "."));
+    return { ErrorCode::draw_unavailable, fmt::format(text, address) };
 }
 
 Result<LanDrawResponse> DrawLanCoordinator::Run::ask_reserve(DrawLanRequest const& request, WorkspaceError const& when_silent)
@@ -238,9 +239,9 @@ Result<std::string> DrawLanCoordinator::Run::answer(std::string_view text)
     if (is_for_relay(request) && m_endpoint.mode != DrawLanMode::Relay)
         return fail(draw_lan_conflict("Команда доступна только по коду подготовленного резерва."));
     if (m_endpoint.mode == DrawLanMode::Protected) {
-        auto response = ask_reserve(request, reserve_failure("не отвечает. Без него порядок стартов никто не подтвердит."));
+        auto response = ask_reserve(request, reserve_failure("Резервный компьютер {} не отвечает. Без него порядок стартов никто не подтвердит."));
         if (!response && response.error().code == ErrorCode::invalid_transfer_code) // the code was right at the start
-            return fail(reserve_failure("не признаёт этот координатор: он сам стал координатором или был перезапущен."));
+            return fail(reserve_failure("Резервный компьютер {} не признаёт этот координатор: он сам стал координатором или был перезапущен."));
         return write_answer(TRY(std::move(response)));
     }
 

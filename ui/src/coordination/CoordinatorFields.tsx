@@ -61,10 +61,12 @@ export function CoordinatorFields(props: Props) {
 
     async function stop() {
         // A reserve only listens to the coordinator, which goes on.
-        const what = isReserve ? 'приём' : 'координатор';
-        const stopped = await change([`Останавливаем ${what}…`, `Не удалось остановить ${what}.`], async () => {
+        const [status, failure, notice] = isReserve
+            ? ['Останавливаем приём…', 'Не удалось остановить приём.', 'Приём остановлен.']
+            : ['Останавливаем координатор…', 'Не удалось остановить координатор.', 'Координатор остановлен.'];
+        const stopped = await change([status, failure], async () => {
             await invoke(`stop_${commands}_draw_lan`);
-            return isReserve ? 'Приём остановлен.' : 'Координатор остановлен.';
+            return notice;
         });
         if (stopped) leadToCoordinator();
     }

@@ -96,10 +96,10 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
         // Without a reserve, a confirmed order becomes the next revision here, and is shown once. With one, the two are counted apart,
         // and the saved order may be an old one.
         const isCountedAsSaved = own?.mode === 'normal';
-        const tellWhoGets = (order: string) =>
-            own?.isUnused ? describeSilence(own) : `${order} получают подключённые компьютеры.`;
-        if (isCountedAsSaved && !hasAnother) return { saved: { text: tellWhoGets('Этот порядок') } };
-        const inForce = { text: tellWhoGets('Порядок ниже') };
+        const silence = own?.isUnused ? describeSilence(own) : undefined;
+        if (isCountedAsSaved && !hasAnother)
+            return { saved: { text: silence ?? 'Этот порядок получают подключённые компьютеры.' } };
+        const inForce = { text: silence ?? 'Порядок ниже получают подключённые компьютеры.' };
         if (!hasAnother) return { inForce };
         if (!isCountedAsSaved)
             return { inForce, saved: { text: `${isOnlyHere} Действует подтверждённый.`, step: 'propose' } };
@@ -127,9 +127,12 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
 
     follows: ({ link, revision, hasSaved, hasAnother }) => {
         if (revision !== undefined) {
-            const renewal = link === 'online' ? ' и обновляется сам' : '';
+            const text =
+                link === 'online'
+                    ? 'Порядок ниже подтверждён координатором и обновляется сам.'
+                    : 'Порядок ниже подтверждён координатором.';
             return {
-                inForce: { text: `Порядок ниже подтверждён координатором${renewal}.` },
+                inForce: { text },
                 saved: hasAnother ? { text: `${isOnlyHere} Действует подтверждённый.`, step: 'propose' } : undefined,
             };
         }
@@ -160,8 +163,11 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
 
 // After a break in the network, the others may have another coordinator. The reserve must not be taken for that: it has to go on.
 function describeSilence({ mode }: DrawLanEndpoint): string {
-    const partners = mode === 'protected' ? 'подключён только резерв' : 'никто не подключён';
-    return `К этому координатору ${partners}. Если запущен и другой, оставьте только один и подключите к нему остальные компьютеры.`;
+    const partners =
+        mode === 'protected'
+            ? 'К этому координатору подключён только резерв.'
+            : 'К этому координатору никто не подключён.';
+    return `${partners} Если запущен и другой, оставьте только один и подключите к нему остальные компьютеры.`;
 }
 
 // Why nothing is heard any more.
@@ -170,8 +176,11 @@ function describeBreak({ role, stopped, connection, link, reason, replaceOrders 
     if (stopped === 'main')
         return 'Этот компьютер координировал старты вместе с резервом. Сейчас координатор на нём не запущен. Если роль принял резерв, подключитесь к нему или верните роль.';
     if (stopped) {
-        const part = stopped === 'reserve' ? 'резервным' : 'основным';
-        return `Этот компьютер назначен ${part} координатором. Сейчас координатор на нём не запущен. ${followAnother}`;
+        const part =
+            stopped === 'reserve'
+                ? 'Этот компьютер назначен резервным координатором.'
+                : 'Этот компьютер назначен основным координатором.';
+        return `${part} Сейчас координатор на нём не запущен. ${followAnother}`;
     }
     if (link === 'denied') return 'Нет доступа к координатору.';
     if (!connection) return 'Этот компьютер не подключён к координатору.';
@@ -179,31 +188,31 @@ function describeBreak({ role, stopped, connection, link, reason, replaceOrders 
     return reason ?? `Нет связи с координатором ${connection.address}.`;
 }
 
-// What helps where the reserve is lost. A main computer that waits for its role, or has armed another reserve, takes no journal.
-export function describeRestoring({ failover: { awaitingReturn, rearming } }: Roles): string {
-    const place = awaitingReturn || rearming ? ' на другом компьютере' : '';
-    return `восстановите копию его журнала${place}.`;
-}
-
-const newCopy = 'создайте резервную копию, восстановите её и запустите координатор там';
+// Whether this main computer can go on with a copy of its lost reserve's journal. One that waits for its role, or has armed another
+// reserve, takes none: then another computer has to.
+export const takesJournal = ({ failover: { awaitingReturn, rearming } }: Roles) => !awaitingReturn && !rearming;
 
 // Who can take the place of a coordinator that is broken, for whoever has followed it. Nothing until the roles are known.
 export function describeSuccession(roles: Office['roles']): string | undefined {
     if (!roles) return;
     const { protectedPrimary, reserve, retired, ordersAtStake } = roles.failover;
-    const successor = 'Если компьютер координатора сломан, его заменит';
     // Its own role would cost the orders of the coordinator that it has followed.
     if (!ordersAtStake) {
         if (protectedPrimary && reserve === 'promoted') return; // it has the role itself
         if (!retired && (reserve === 'paired' || reserve === 'promoted'))
             return 'Если основной компьютер сломан, примите его роль: «Старты», раздел «Резервный компьютер».';
-        if (protectedPrimary)
-            return `Если сломан резерв, принявший роль, ${describeRestoring(roles)} Если её нет, сделайте координатором компьютер, который получал старты.`;
+        if (protectedPrimary) {
+            const restoring = takesJournal(roles)
+                ? 'Если сломан резерв, принявший роль, восстановите копию его журнала.'
+                : 'Если сломан резерв, принявший роль, восстановите копию его журнала на другом компьютере.';
+            return `${restoring} Если её нет, сделайте координатором компьютер, который получал старты.`;
+        }
         if (reserve === 'none')
-            return `${successor} резервный. Если резерва нет — любой, который получал старты: подтверждённые порядки сохранятся.`;
+            return 'Если компьютер координатора сломан, его заменит резервный. Если резерва нет — любой, который получал старты: подтверждённые порядки сохранятся.';
     }
-    const another = `${successor} любой другой, который получал старты.`;
-    return protectedPrimary ? another : `${another} Этот сможет только в новой копии: ${newCopy}.`;
+    const another = 'Если компьютер координатора сломан, его заменит любой другой, который получал старты.';
+    if (protectedPrimary) return another;
+    return `${another} Этот сможет только в новой копии: создайте резервную копию, восстановите её и запустите координатор там.`;
 }
 
 const namePrograms = (programs: RosterProgram[], isNamed: (id: string) => boolean) =>
@@ -218,9 +227,9 @@ export function describeStakes({ failover }: Roles, programs: RosterProgram[]): 
     if (!ordersAtStake) return;
     const names = namePrograms(programs, (id) => ordersAtStake.includes(id));
     const wayOut = protectedPrimary
-        ? '. Если такого нет, сначала выгрузите листы здесь'
-        : `, или этот в новой копии: ${newCopy}`;
-    return `Здесь действуют порядки другого координатора. Шаги ниже могут их сменить: ${names}. Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть${wayOut}.`;
+        ? 'Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть. Если такого нет, сначала выгрузите листы здесь.'
+        : 'Чтобы они остались, пусть координатором будет другой компьютер, у которого они есть, или этот в новой копии: создайте резервную копию, восстановите её и запустите координатор там.';
+    return `Здесь действуют порядки другого координатора. Шаги ниже могут их сменить: ${names}. ${wayOut}`;
 }
 
 // What the user reads before the orders of one coordinator give way to those of another. Of the changed programs, `vanishing` have none

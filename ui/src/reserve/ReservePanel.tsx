@@ -3,7 +3,7 @@ import { useBusy } from '../client/busy';
 import type { DrawLanChanges, RosterProgram } from '../client/records';
 import { CoordinatorInputs, isComplete, trimCoordinator } from '../coordination/CoordinatorInputs';
 import { useOffice } from '../coordination/Office';
-import { describeChanges, describeRestoring, describeStakes } from '../coordination/orderState';
+import { describeChanges, describeStakes, takesJournal } from '../coordination/orderState';
 import type { SharedOrder } from '../coordination/useSharedOrder';
 import { FileStep } from './FileStep';
 import { RearmSection } from './RearmSection';
@@ -17,6 +17,26 @@ interface Props extends StepProps {
     programs: RosterProgram[];
 }
 
+// What helps a main computer whose reserve doesn't answer, while the coordinator runs there,
+const helpWhileRunning = {
+    title: 'Нет связи с резервом. Что поможет:',
+    whenOff:
+        'Он без сети — верните его в сеть. Если он был выключен или приём на нём остановлен, запустите на нём приём, затем остановите координатор здесь и запустите его с новым кодом резерва.',
+    whenPromoted: 'Он уже стал координатором — остановите координатор здесь и подключитесь к нему.',
+    whenBroken: 'Он сломан — остановите координатор здесь и восстановите копию его журнала.',
+    whenOnlyOthersCanRestore:
+        'Он сломан — остановите координатор здесь и восстановите копию его журнала на другом компьютере.',
+};
+// and while it doesn't.
+const helpWhenStopped: typeof helpWhileRunning = {
+    title: 'Если резерв не отвечает:',
+    whenOff:
+        'Он без сети — верните его в сеть. Если он был выключен или приём на нём остановлен, запустите на нём приём, затем запустите координатор с новым кодом резерва.',
+    whenPromoted: 'Он уже стал координатором — подключитесь к нему.',
+    whenBroken: 'Он сломан — восстановите копию его журнала.',
+    whenOnlyOthersCanRestore: 'Он сломан — восстановите копию его журнала на другом компьютере.',
+};
+
 // A second computer that takes over when the coordinator's fails. Only the steps are shown that are possible now.
 export function ReservePanel({ shared, programs, ...props }: Props) {
     const { roles, reserve } = props;
@@ -28,7 +48,7 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
     const involved = role !== 'none' || awaitingReturn || rearming;
     const mayTakeOver = role === 'paired' || role === 'promoted';
     const { stopped, connection, confirmed } = useOffice();
-    const stopFirst = coordinator ? 'остановите координатор здесь и ' : '';
+    const help = coordinator ? helpWhileRunning : helpWhenStopped;
     const stakes = describeStakes(roles, programs);
     // Without a role, nobody knows which coordinator has confirmed the journal.
     const mayReplaceOthers = protectedPrimary ? stakes !== undefined : confirmed.size > 0;
@@ -44,19 +64,15 @@ export function ReservePanel({ shared, programs, ...props }: Props) {
                 )}
                 {(shared.state.situation === 'lacksReserve' || stopped === 'main') && (
                     <div id={shared.reserveHelpId} tabIndex={-1}>
-                        <p>{coordinator ? 'Нет связи с резервом. Что поможет:' : 'Если резерв не отвечает:'}</p>
+                        <p>{help.title}</p>
                         <ul>
+                            <li>{help.whenOff}</li>
+                            <li>{help.whenPromoted}</li>
                             <li>
-                                Он без сети — верните его в сеть. Если он был выключен или приём на нём остановлен,
-                                запустите на нём приём, затем {stopFirst}запустите {coordinator ? 'его' : 'координатор'}{' '}
-                                с новым кодом резерва.
-                            </li>
-                            <li>Он уже стал координатором — {stopFirst}подключитесь к нему.</li>
-                            <li>
-                                Он сломан — {stopFirst}
-                                {describeRestoring(roles)} Если её нет, сделайте координатором компьютер, который
-                                получал старты. Если нет и такого, подойдёт любой третий с этим составом, но порядки на
-                                нём придётся составить заново: сначала выгрузите листы здесь.
+                                {takesJournal(roles) ? help.whenBroken : help.whenOnlyOthersCanRestore} Если её нет,
+                                сделайте координатором компьютер, который получал старты. Если нет и такого, подойдёт
+                                любой третий с этим составом, но порядки на нём придётся составить заново: сначала
+                                выгрузите листы здесь.
                             </li>
                         </ul>
                     </div>

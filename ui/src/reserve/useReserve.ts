@@ -111,8 +111,9 @@ export function useReserve({ run, change }: Coordination, surroundings: Surround
                 const restored = await invoke('restore_desktop_draw_lan_reserve_backup', journal, { headers });
                 onLeave();
                 bring({ request: undefined, rearm: undefined });
-                const part = restored.protectedPrimary ? 'основной' : 'резервный';
-                return `Журнал резерва восстановлен. Можно запустить ${part} координатор.`;
+                return restored.protectedPrimary
+                    ? 'Журнал резерва восстановлен. Можно запустить основной координатор.'
+                    : 'Журнал резерва восстановлен. Можно запустить резервный координатор.';
             }),
 
         requestReturn: () =>

@@ -12,8 +12,14 @@ export interface ProgramChoice {
 }
 
 const wordings = {
-    draw: { choice: 'Программа стартов', subject: 'Старты' },
-    results: { choice: 'Программа результатов', subject: 'Ввод результатов' },
+    draw: {
+        choice: 'Программа стартов',
+        nothing: 'Старты доступны для выездки и конкура с допущенными парами. Проверьте раздел «Состав».',
+    },
+    results: {
+        choice: 'Программа результатов',
+        nothing: 'Ввод результатов доступен для выездки и конкура с допущенными парами. Проверьте раздел «Состав».',
+    },
 };
 
 interface Props {
@@ -36,11 +42,7 @@ export function ProgramSection(props: Props) {
     const wording = wordings[id];
     const programs = programsWithStarts(roster);
     if (programs.length === 0) {
-        return (
-            <p className="card">
-                {wording.subject} доступны для выездки и конкура с допущенными парами. Проверьте раздел «Состав».
-            </p>
-        );
+        return <p className="card">{wording.nothing}</p>;
     }
     return (
         <>
