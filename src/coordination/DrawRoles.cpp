@@ -81,16 +81,17 @@ Result<> record_draw_lan_rearm(OpenCompetition& competition, DrawLanRearm const&
     return {};
 }
 
-// draw_lan_conflict when the copy lacks an order of its line that this computer has received. Orders of others don't count: nobody
-// could get the role any more if they did.
-Result<> serve_everything_received(OpenCompetition& copy, std::string const& line_id, OpenCompetition& own)
+// Of this line: orders of others don't count, or nobody could get the role any more.
+Result<bool> has_everything_received(OpenCompetition& journal, std::string const& line_id, OpenCompetition& own)
 {
     for (auto const& program : own.roster.programs) {
         auto const received = TRY(load_confirmed_snapshot(own, program.id));
-        if (received && received->cursor.coordinator_id == line_id)
-            TRY(serve_confirmed_pull(copy, line_id, program.id, received->cursor));
+        if (!received || received->cursor.coordinator_id != line_id)
+            continue;
+        if (!TRY(has_confirmed_order(TRY(journal.find_program(program.id, ErrorCode::draw_program_invalid)), received->cursor)))
+            return false;
     }
-    return {};
+    return true;
 }
 
 }
@@ -198,7 +199,14 @@ Result<> take_over_with_journal(OpenCompetition& own, OpenCompetition& arrived)
     auto const role = TRY(read_draw_lan_return_phase(arrived));
     if ((role && !role->is_received) || TRY(read_return_request_id(own)))
         return fail(draw_lan_conflict("Для возврата роли используйте файл передачи координатора."));
-    TRY(check_reserve_copy_against_received(arrived, own));
+    switch (TRY(find_missing_orders(arrived, own))) {
+    case MissingOrders::None:
+        break;
+    case MissingOrders::OfItsLine:
+        return fail(draw_lan_conflict("В этой копии журнала нет порядка, который уже получил этот компьютер. Выберите более новую. Если её нет, сделайте координатором компьютер, который получил последние старты."));
+    case MissingOrders::OfOwnPair:
+        return fail(draw_lan_conflict("В этой копии журнала нет порядков, подтверждённых на этом компьютере. Проверьте, что она создана на последнем резерве, и восстановите её на другом компьютере с этим составом."));
+    }
     return promote_draw_lan_failover(arrived);
 }
 
@@ -246,6 +254,13 @@ Result<> release_draw_lan_return(OpenCompetition& reserve, std::string_view requ
     return {};
 }
 
+static Result<> check_returned_journal(OpenCompetition& journal, OpenCompetition& own)
+{
+    if (TRY(find_missing_orders(journal, own)) == MissingOrders::None)
+        return {};
+    return fail(draw_lan_conflict("В этом файле нет порядка, который действует на этом компьютере. Выберите файл передачи с компьютера, который его подтвердил."));
+}
+
 Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, OpenCompetition& arrived)
 {
     auto const released_by = TRY(require_promoted_reserve(arrived)).proof;
@@ -267,11 +282,11 @@ Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, Op
     if (role->is_received || TRY(derive_reserve_seed_digest(arrived, released_by.coordinator_id)) != role->frontier_digest)
         return fail(draw_lan_conflict("Не удалось сверить подтверждённую историю. Повторите выпуск файла передачи на резерве."));
     if (is_here)
-        return check_reserve_copy_against_received(*copy, own);
+        return check_returned_journal(*copy, own);
 
     if (copy && (!is_rearmed || !TRY(read_proxied_draw_lan_failover(*copy))))
         return fail(draw_lan_conflict("На этом компьютере уже подготовлен резерв. Сохранённые данные не будут заменены."));
-    TRY(check_reserve_copy_against_received(arrived, own));
+    TRY(check_returned_journal(arrived, own));
     auto const package_digest = TRY(own.package_digest());
     auto& receiving = copy ? *copy : arrived;
     auto transaction = TRY(Transaction::begin(receiving.database));
@@ -329,7 +344,8 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
         || reserve->proof.reserve_id != rearm->previous_reserve_id)
         return fail(refusal);
 
-    TRY(serve_everything_received(arrived, rearm->proof.coordinator_id, own));
+    if (!TRY(has_everything_received(arrived, rearm->proof.coordinator_id, own)))
+        return fail(ErrorCode::draw_lan_conflict);
     TRY(collect_draw_revisions_for_line(copy.database, arrived.database, TRY(own.package_digest())));
     TRY(record_draw_lan_rearm(copy, *rearm, State::Prepared));
     TRY(keep_confirmed_orders(own, arrived));
@@ -367,19 +383,17 @@ Result<std::vector<std::string>> find_orders_at_stake(OpenCompetition& own, Open
     return programs;
 }
 
-Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own)
+Result<MissingOrders> find_missing_orders(OpenCompetition& journal, OpenCompetition& own)
 {
-    auto const reserve = TRY(read_draw_lan_failover(copy));
+    auto const reserve = TRY(read_draw_lan_failover(journal));
     if (!is_in(reserve, State::Paired) && !is_in(reserve, State::Promoted))
         return fail(draw_lan_conflict("Выберите копию журнала подключённого резерва."));
     auto const& line_id = reserve->proof.coordinator_id;
-    if (TRY(require_line(copy)) != line_id)
+    if (TRY(require_line(journal)) != line_id)
         return fail(draw_lan_conflict("Не удалось сверить линию координатора в копии резерва."));
-    auto served = serve_everything_received(copy, line_id, own);
+    if (!TRY(has_everything_received(journal, line_id, own)))
+        return MissingOrders::OfItsLine;
     // A main computer may have gone on under another line since the journal was saved.
-    if (auto const role = TRY(read_proxied_draw_lan_failover(own)); role && served)
-        served = serve_everything_received(copy, role->coordinator_id, own);
-    if (!served && served.error().code == ErrorCode::draw_lan_conflict)
-        return fail(draw_lan_conflict("Копия резерва отстаёт от полученных на этом компьютере стартов или относится к другой линии координатора. Выберите актуальную копию."));
-    return served;
+    auto const role = TRY(read_proxied_draw_lan_failover(own));
+    return role && !TRY(has_everything_received(journal, role->coordinator_id, own)) ? MissingOrders::OfOwnPair : MissingOrders::None;
 }

@@ -68,6 +68,11 @@ Result<> receive_draw_lan_rearm(OpenCompetition& own, OpenCompetition& copy, Ope
 // of the role lacks it. The copy is null when this computer has none.
 Result<std::vector<std::string>> find_orders_at_stake(OpenCompetition& own, OpenCompetition* copy);
 
-// Whether the journal of a reserve has all confirmed orders of its line that this computer has received, and on a main computer those of
-// its own role.
-Result<> check_reserve_copy_against_received(OpenCompetition& copy, OpenCompetition& own);
+// What the journal of a reserve lacks of the confirmed orders that this computer has received. draw_lan_conflict when no coordinator has
+// met that reserve.
+enum class MissingOrders : std::uint8_t {
+    None,
+    OfItsLine,
+    OfOwnPair, // on a main computer: the journal is of another pair, and nobody can tell which is newer
+};
+Result<MissingOrders> find_missing_orders(OpenCompetition& journal, OpenCompetition& own);

@@ -137,9 +137,8 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
     bool const is_main_with_role = role->state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
     if (start.mode == DrawLanMode::Promoted && !is_main_with_role && may_be_main) {
         // The main computer was heard until it broke, and every order from there is in the reserve's journal.
-        auto const has_all = check_reserve_copy_against_received(journal, own);
-        if (has_all || has_all.error().code != ErrorCode::draw_lan_conflict)
-            return has_all;
+        if (TRY(find_missing_orders(journal, own)) == MissingOrders::None)
+            return {};
     }
     std::string const refusal = "Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и";
     // Whoever goes on with a copy of the journal has newer orders, which only a file brings back.

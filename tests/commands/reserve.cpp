@@ -34,9 +34,9 @@ std::uint32_t order_at(TestClient& page)
     return draw.office && draw.office->in_force ? draw.office->in_force->revision : 0;
 }
 
-std::string message_of(TestClient& page, std::string name, TestClient::Arguments arguments = {}, std::optional<Bytes> file = {})
+std::string message_of(TestClient& page, std::string name, TestClient::Arguments arguments = {}, std::optional<Bytes> file = {}, TestClient::Headers headers = {})
 {
-    auto const answer = page.start(std::move(name), std::move(arguments), {}, std::move(file)).get();
+    auto const answer = page.start(std::move(name), std::move(arguments), std::move(headers), std::move(file)).get();
     EXPECT_FALSE(answer.ok) << answer.json;
     return text_at(json::parse(answer.json).value(), "message");
 }
@@ -469,8 +469,34 @@ TEST(ReserveCommands, GiveTheRoleToTheMainComputerThatWasReplaced)
     Secretary { alone }.confirm(start_with_reserve(alone, lost), 'd');
     auto const last_journal = save(lost, "save_desktop_draw_lan_reserve_backup");
     alone.call("stop_desktop_draw_lan");
-    EXPECT_EQ(alone.refusal("restore_desktop_draw_lan_reserve_backup", {}, isolated, journal), "draw_lan_conflict") << "another pair's lacks the order";
+    EXPECT_EQ(message_of(alone, "restore_desktop_draw_lan_reserve_backup", {}, journal, isolated),
+        "В этой копии журнала нет порядков, подтверждённых на этом компьютере. Проверьте, что она создана на последнем резерве, и восстановите её на другом компьютере с этим составом.");
     EXPECT_EQ(describe(alone.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, last_journal)), "promoted protected");
+}
+
+// A third one has gone on with the journal of the reserve, which was not lost.
+TEST(ReserveCommands, TakeTheRoleBackFromTheComputerWhoseOrderHolds)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    TestProgram third;
+    for (auto* page : { &primary, &reserve, &third })
+        Secretary { *page }.open_competition();
+    start_with_reserve(primary, reserve);
+    third.call("restore_desktop_draw_lan_reserve_backup", {}, isolated, save(reserve, "save_desktop_draw_lan_reserve_backup"));
+    for (auto* page : { &primary, &reserve })
+        page->call("stop_desktop_draw_lan");
+    reserve.call("promote_desktop_draw_lan_reserve", confirmed(reserve_address));
+    Secretary { primary }.confirm(third.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed({ { "address", "10.0.0.4" } })), 'a');
+    for (auto* page : { &reserve, &third })
+        page->call("stop_desktop_draw_lan");
+
+    TestClient::Arguments const release { { "request", primary.call<std::string>("request_desktop_draw_lan_return") }, { "confirmed", true } };
+    EXPECT_EQ(message_of(primary, "receive_desktop_draw_lan_return", {}, save(reserve, "release_desktop_draw_lan_return", release)),
+        "В этом файле нет порядка, который действует на этом компьютере. Выберите файл передачи с компьютера, который его подтвердил.");
+    primary.call("receive_desktop_draw_lan_return", {}, {}, save(third, "release_desktop_draw_lan_return", release));
+    EXPECT_EQ(role_of(primary), "promoted protected returned");
 }
 
 TEST(ReserveCommands, LeadARestoredCoordinatorToAReserve)
@@ -599,7 +625,8 @@ TEST(ReserveCommands, RestoreTheJournalOnAThirdComputer)
 
     EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, {}, backup), "draw_confirmation_required");
     EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, { { "x-trevalon-isolated", "Yes" } }, backup), "draw_confirmation_required");
-    EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, isolated, stale), "draw_lan_conflict") << "it lacks an order that was received here";
+    EXPECT_EQ(message_of(third, "restore_desktop_draw_lan_reserve_backup", {}, stale, isolated),
+        "В этой копии журнала нет порядка, который уже получил этот компьютер. Выберите более новую. Если её нет, сделайте координатором компьютер, который получил последние старты.");
     EXPECT_EQ(describe(third.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, backup)), "promoted");
     EXPECT_EQ(Secretary { station }.confirm(third.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), 'b'), 2);
 }
