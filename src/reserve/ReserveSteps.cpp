@@ -116,6 +116,33 @@ Result<> install(ArrivedWorkspace& arrived, std::filesystem::path const& databas
     return file.publish(copy.filename());
 }
 
+// Who has just answered this computer as the coordinator, when it is to go on by its role.
+enum class HeardCoordinator {
+    OwnMain, // which is broken now: every order from there is in the reserve's journal
+    WithSameJournal, // and newer orders, which only a file brings back
+    WithOtherOrders, // which may give way to those of the journal
+    WithoutOtherOrders,
+};
+
+Result<HeardCoordinator> recognise_coordinator(DrawLanClient::Answer const& heard, DrawLanCoordinator const& coordinator, OpenCompetition& own, OpenCompetition& journal, DrawLanReserve const& role, DrawLanMode mode)
+{
+    auto const& line = heard.line;
+    bool const is_main_with_role = role.state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
+    if (!is_main_with_role) {
+        bool const is_of_line = line && line->id == role.proof.coordinator_id;
+        // The main computer tells only what it has just got from here.
+        bool const may_be_main = !line || ((is_of_line || !line->id) && coordinator.relayed_at() >= line->asked_at);
+        if (mode == DrawLanMode::Promoted && may_be_main && TRY(find_missing_orders(journal, own)) == MissingOrders::None)
+            return HeardCoordinator::OwnMain;
+        if (is_of_line)
+            return HeardCoordinator::WithSameJournal;
+    }
+    // Its orders may be newer also where nobody here has taken them yet.
+    bool const lacks_its_orders = line && line->id && TRY(has_orders_of_other_lines(own, line->id));
+    bool const costs_orders = lacks_its_orders || !TRY(find_orders_at_stake(own, &journal)).empty();
+    return costs_orders ? HeardCoordinator::WithOtherOrders : HeardCoordinator::WithoutOtherOrders;
+}
+
 // Every start by a role asks here. It goes on with its journal without a question, and so nobody but its partner may still answer this
 // computer as the coordinator.
 Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, CompetitionHandle const& here, CompetitionHandle const& coordinated, StartWithReserve const& start)
@@ -131,23 +158,17 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
     if (!has_heard_another)
         return {};
 
-    bool const is_of_line = heard->line && heard->line->id == role->proof.coordinator_id;
-    // The main computer tells only what it has just got from here.
-    bool const may_be_main = !heard->line || ((is_of_line || !heard->line->id) && coordinator.relayed_at() >= heard->line->asked_at);
-    bool const is_main_with_role = role->state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
-    if (start.mode == DrawLanMode::Promoted && !is_main_with_role && may_be_main) {
-        // The main computer was heard until it broke, and every order from there is in the reserve's journal.
-        if (TRY(find_missing_orders(journal, own)) == MissingOrders::None)
-            return {};
+    switch (TRY(recognise_coordinator(*heard, coordinator, own, journal, *role, start.mode))) {
+    case HeardCoordinator::OwnMain:
+        return {};
+    case HeardCoordinator::WithSameJournal:
+        return fail(draw_lan_conflict("Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и, если он работал без резерва, верните роль основному компьютеру файлом передачи."));
+    case HeardCoordinator::WithOtherOrders:
+        return fail(draw_lan_conflict("Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и через 10 секунд запустите этот. Порядки того координатора тогда могут смениться."));
+    case HeardCoordinator::WithoutOtherOrders:
+        return fail(draw_lan_conflict("Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и через 10 секунд запустите этот."));
     }
-    std::string const refusal = "Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и";
-    // Whoever goes on with a copy of the journal has newer orders, which only a file brings back.
-    if (is_of_line && !is_main_with_role)
-        return fail(draw_lan_conflict(refusal + ", если он работал без резерва, верните роль основному компьютеру файлом передачи."));
-    // Its orders may be newer also where nobody here has taken them yet.
-    bool const lacks_its_orders = heard->line && heard->line->id && TRY(has_orders_of_other_lines(own, heard->line->id));
-    bool const costs_orders = lacks_its_orders || !TRY(find_orders_at_stake(own, &journal)).empty();
-    return fail(draw_lan_conflict(refusal + " через 10 секунд запустите этот." + (costs_orders ? " Порядки того координатора тогда могут смениться." : "")));
+    return fail(ErrorCode::storage_unavailable);
 }
 
 // This computer follows nobody any more, and shows what is confirmed there.
