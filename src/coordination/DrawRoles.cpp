@@ -137,7 +137,7 @@ Result<> mark_reserve_copy_prepared(OpenCompetition& copy)
 {
     auto transaction = TRY(Transaction::begin(copy.database));
     if (TRY(read_draw_lan_failover(copy)))
-        return fail(draw_lan_conflict("Другого резерва этот координатор не примет. Если прежнего больше нет, остановите этот координатор, запустите новый на третьем компьютере, который получил последние старты, и подготовьте резерв из его копии."));
+        return fail(draw_lan_conflict("Координатор из этой копии не примет другого резерва. Если прежнего больше нет, остановите этот координатор, запустите новый на третьем компьютере, который получил последние старты, и подготовьте резерв из его копии."));
     auto const line_id = TRY(require_line(copy));
     // The coordinator would only be refused its reserve once that takes no other copy.
     if (!TRY(list_orders_from_elsewhere(copy)).empty())

@@ -168,7 +168,7 @@ Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, C
     case HeardCoordinator::WithoutOtherOrders:
         return fail(draw_lan_conflict("Этот компьютер только что получал старты от другого координатора. Координатор стартов должен быть один: продолжайте с тем или остановите его и через 10 секунд запустите этот."));
     }
-    return fail(ErrorCode::storage_unavailable);
+    __builtin_unreachable();
 }
 
 // This computer follows nobody any more, and shows what is confirmed there.

@@ -250,7 +250,7 @@ TEST(ReserveCommands, RefuseWhatDoesNotFitAndTheCoordinatorGoesOn)
     auto const front = primary.call<DrawLanEndpoint>("start_desktop_draw_lan_protected", protected_by(relay));
     EXPECT_EQ(secretary.confirm(front, 'd'), 4);
     EXPECT_EQ(station.refusal("release_desktop_draw_lan_return", { { "request", "TVR1.AAAA" }, { "confirmed", true } }), "draw_unavailable");
-    EXPECT_EQ(prepare(station, save_backup()), "Другого резерва этот координатор не примет. Если прежнего больше нет, остановите этот координатор, запустите новый на третьем компьютере, который получил последние старты, и подготовьте резерв из его копии.");
+    EXPECT_EQ(prepare(station, save_backup()), "Координатор из этой копии не примет другого резерва. Если прежнего больше нет, остановите этот координатор, запустите новый на третьем компьютере, который получил последние старты, и подготовьте резерв из его копии.");
     EXPECT_EQ(secretary.confirm(front, 'e'), 5);
 
     // The main computer is closed, and still saves a report: to the others it is gone.
