@@ -6,40 +6,7 @@
 
 #include "base/Collect.h"
 #include "reports/ReportTexts.h"
-#include "reports/ResultRows.h"
-
-// The columns for what build_result_report_rows writes.
-static std::vector<DesktopReportColumn> describe_columns(std::optional<ResultsOverview> const& results)
-{
-    std::vector<DesktopReportColumn> columns {
-        { "Место", {}, 10 },
-        { "№", {}, 5 },
-        { "Спортсмен", {}, 22 },
-        { "Лошадь", {}, 15 },
-        { "Команда", {}, 13 },
-        { "Исход", {}, 14 },
-    };
-    if (!results)
-        return columns;
-    auto const& profile = results->view.profile;
-    if (profile.rules == JudgingRules::Dressage) {
-        columns.push_back({ "Итог, %", {}, 9 });
-        columns.push_back({ "Медиана, %", {}, 12 });
-        columns.push_back({ "Ср. балл / макс.", {}, 10 });
-        columns.push_back({ "Ошибки / штраф", {}, 13 });
-        for (auto const& judge : profile.assignments)
-            columns.push_back({ "Баллы / %", std::string(label_of(judge.position)), 11 });
-        return columns;
-    }
-    for (int phase = 1; phase <= profile.phase_count; ++phase) {
-        auto const group = fmt::format("Фаза {}", phase);
-        columns.push_back({ "Время, с", group, 9 });
-        columns.push_back({ "Штрафы", group, 12 });
-    }
-    columns.push_back({ "Время зачёта, с", {}, 10 });
-    columns.push_back({ "Сумма штрафов", {}, 11 });
-    return columns;
-}
+#include "reports/ResultTable.h"
 
 static std::string describe_judges(std::vector<DesktopJudgeAssignment> const& assignments)
 {
@@ -83,15 +50,12 @@ static Result<DesktopReportSection> build_result_section(ReportProgramContext co
         .program_id = program.id,
         .class_id = ranking.id,
         .notes = describe_rules(context.results),
-        .columns = describe_columns(context.results),
     };
     section.heading = TRY(format_program_caption(program)) + " · " + ranking.name;
     if (program.judging)
         section.judging_revision_id = program.judging->id;
 
-    section.rows = TRY(build_result_report_rows(context, ranking));
-    for (auto& row : section.rows)
-        row.cells.resize(section.columns.size());
+    TRY(add_result_table(section, context, ranking));
 
     if (ranking.is_team)
         section.notes.push_back("Индивидуальные места пар в командном зачёте.");
