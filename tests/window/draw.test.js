@@ -48,6 +48,19 @@ test('the secretary saves the list of all pairs on paper and as a workbook', asy
     };
     await press('Выгрузки');
     await press('Предпросмотр');
+
+    // On paper, the last row of a table has room for the notes below it. What is lower would get a sheet of its own.
+    const report = await page.waitForSelector('.desktop-report-document');
+    await page.emulateMediaType('print');
+    const overhangs = await report.evaluate((report) => {
+        report.dataset.printed = 'document';
+        const tables = [...report.querySelectorAll('.table-with-text')];
+        const findBottom = (element) => element.getBoundingClientRect().bottom;
+        return tables.map((table) => findBottom(table.lastElementChild) - findBottom(table.querySelector('table')));
+    });
+    assert(overhangs.length > 0 && Math.max(...overhangs) <= 0, `notes lie ${overhangs} pixels below their table`);
+    await page.emulateMediaType(null);
+
     const pageCounts = [...(await save('PDF', '.pdf')).matchAll(/\/Count (\d+)/g)].map(([, count]) => Number(count));
     assert(Math.max(...pageCounts) > 7, 'each program begins a page, and so do the sources');
     assert.match(await save('XLSX', '.xlsx'), /^PK/);

@@ -97,8 +97,8 @@ function SectionTable({ section: { heading, columns, rows, notes }, sheetHeading
     );
 }
 
-// How many lines the notes take on paper, or a line more.
-const countLines = (notes: string[]) => notes.reduce((lines, note) => lines + Math.ceil(note.length / 160), 0);
+// How many lines the notes take on paper at most, also in broad letters.
+const countLines = (notes: string[]) => notes.reduce((lines, note) => lines + Math.ceil(note.length / 120), 0);
 
 // What the document was made from, so that each line can be traced back to its entries and its protocol.
 function Provenance({ children }: { children: ReactNode }) {
