@@ -1,13 +1,14 @@
-import { render, screen, waitFor, within } from '@testing-library/react';
+import { cleanup, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import type { ReportDocument, ReportSection, ReportSelection } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { OfficeProvider } from '../src/coordination/Office';
 import { buildReportXlsx } from '../src/reports/buildReportXlsx';
 import { ReportDocumentView } from '../src/reports/ReportDocumentView';
 import { ReportsPage } from '../src/reports/ReportsPage';
-import { refuse, roster, startProgram } from './support/program';
+import { emptyList, firstDraw, refuse, roster, startProgram } from './support/program';
 
 const user = userEvent.setup();
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
@@ -211,7 +212,9 @@ function openReports(
     });
     render(
         <WorkspaceInvokerProvider epoch="now" onBusyChange={(busy) => saved.push(busy)}>
-            <ReportsPage roster={roster} {...props} />
+            <OfficeProvider roster={roster} role={{ commands: 'desktop', mayCoordinate: true, mayFollow: true }}>
+                <ReportsPage roster={roster} {...props} />
+            </OfficeProvider>
         </WorkspaceInvokerProvider>,
     );
     return { program, saved };
@@ -284,10 +287,50 @@ test('a preview is shown as long as it may be true', async () => {
     expect(program.named('save_desktop_report_xlsx')).toEqual([]);
 });
 
+const received = {
+    list_desktop_draw_lan_confirmed: () => [
+        { programId: 'jumping', revision: 3, list: emptyList, settings: firstDraw },
+    ],
+};
+
 test('only start lists that the coordinator has confirmed are offered as such', async () => {
-    openReports({}, { coordinatorPrograms: new Map([['jumping', {}]]) });
+    openReports(received);
+    await screen.findByRole('option', { name: 'Подтверждённый стартовый лист' });
     await choose('Вид документа', 'Подтверждённый стартовый лист');
     expect(optionsOf('Программа')).toEqual(['Выберите программу', 'Маршрут 110 см · 31.05.2026']);
+});
+
+test('whoever chooses a start list reads that another order may hold, unless the coordinator is heard', async () => {
+    const alone = /^Возможно, уже действует другой порядок\. Этот компьютер не подключён/;
+    openReports(received, { coordinatorProgramId: 'jumping', onBack: () => {} });
+    expect((await screen.findByRole('alert')).textContent).toMatch(alone);
+    cleanup();
+
+    openReports(received);
+    await screen.findByRole('option', { name: 'Подтверждённый стартовый лист' });
+    for (const kind of ['Подтверждённый стартовый лист', 'Стартовый лист']) {
+        await choose('Вид документа', kind);
+        expect(screen.queryByRole('alert')).toBeNull();
+        await choose('Программа', 'Маршрут 110 см · 31.05.2026');
+        expect((await screen.findByRole('alert')).textContent).toMatch(alone);
+    }
+    screen.getByText(/Подтверждённый ранее порядок — в документе/);
+    await choose('Вид документа', 'Технические результаты');
+    await choose('Программа', 'Маршрут 110 см · 31.05.2026');
+    expect(screen.queryByRole('alert')).toBeNull();
+    cleanup();
+
+    openReports({
+        ...received,
+        get_desktop_draw_lan_coordinator: () => ({ address: '10.0.0.1', code: 'code' }),
+        poll_desktop_draw_lan_confirmed: ({ programId }) =>
+            received.list_desktop_draw_lan_confirmed().find((order) => order.programId === programId) ?? null,
+    });
+    await screen.findByRole('option', { name: 'Подтверждённый стартовый лист' });
+    await choose('Вид документа', 'Стартовый лист');
+    await choose('Программа', 'Маршрут 110 см · 31.05.2026');
+    await screen.findByText(/Порядок, который действует для всех, — в документе/);
+    expect(screen.queryByRole('alert')).toBeNull();
 });
 
 test('the confirmed start list of one program is saved on the way from its starts and back', async () => {

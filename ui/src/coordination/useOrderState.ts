@@ -5,7 +5,8 @@ import { describeOrder, type OrderState } from './orderState';
 
 // What the shown start order means for the people here. That comes and goes with the order: while the program is asked for it anew,
 // nothing new is said of the one before. `shown` is the program's answer, and `isRead` is false while the next one is under way.
-// `isHost` tells whether this computer coordinated without a reserve when the answer was given.
+// `isHost` tells whether this computer coordinated without a reserve when the answer was given. `doubt` is for whoever judges or prints by
+// the order: why another one may hold by now.
 export function useOrderState<T extends { office?: OfficeDraw }>(
     shown: T | undefined,
     hasSaved: boolean,
@@ -20,5 +21,6 @@ export function useOrderState<T extends { office?: OfficeDraw }>(
             state: describeOrder(shown?.office, hasSaved, office),
             isHost: office.own?.mode === 'normal',
         };
-    return { ...said.current.state, isHost: said.current.isHost, isOutdated };
+    const { state, isHost } = said.current;
+    return { ...state, doubt: state.inForce?.isUrgent ? state.inForce.text : undefined, isHost, isOutdated };
 }

@@ -114,7 +114,6 @@ function DrawWorkspace({ roster, program, mode, visible, draw, saved }: Props) {
     );
     return (
         <Busy value={busy}>
-            {exporting && shared.state.inForce?.isUrgent && <Alert>{shared.state.inForce.text}</Alert>}
             {exporting && (
                 <ReportsPage
                     roster={roster}

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useId, useRef, useState } from 'react';
+import { Alert } from '../base/Alert';
 import { formatDay } from '../base/times';
 import { glideTo, intoView } from '../base/focus';
 import { readBlobAsBase64 } from '../client/files';
@@ -8,14 +9,16 @@ import type { ReportPreview, ReportSelection, Roster, SavedFileLocation } from '
 import { ActionProblem, ActionStatus } from '../client/useAction';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
+import { hasRules } from '../competition/programs';
 import { Choice } from '../controls/Choice';
+import { useOffice } from '../coordination/Office';
+import { useOrderState } from '../coordination/useOrderState';
 import { buildReportXlsx } from './buildReportXlsx';
 import { ReportDocumentView } from './ReportDocumentView';
 import './reports.css';
 
 interface Props {
     roster: Roster;
-    coordinatorPrograms?: ReadonlyMap<string, unknown>; // the start lists received from the coordinator, by program
     // Given together, they fix the document to the confirmed start list of this program.
     coordinatorProgramId?: string;
     onBack?: () => void;
@@ -31,8 +34,9 @@ const documents: Record<ReportSelection['kind'], { label: string; ofProgram?: tr
 
 // The documents of the competition office: chosen, looked at, and saved as files exactly as they were looked at.
 export function ReportsPage(props: Props) {
-    const { roster, coordinatorPrograms, coordinatorProgramId, onBack } = props;
+    const { roster, coordinatorProgramId, onBack } = props;
     const invoke = useWorkspaceInvoker();
+    const { confirmed } = useOffice();
     const busy = useBusy();
     const action = useWorkspaceAction();
     const [selection, setSelection] = useState<ReportSelection>(
@@ -52,8 +56,9 @@ export function ReportsPage(props: Props) {
     }, [preview]);
 
     const { ofProgram, ofClass } = documents[selection.kind];
-    const onlyReceived = selection.kind === 'coordinator_start_list' && coordinatorProgramId === undefined;
-    const programs = onlyReceived ? roster.programs.filter(({ id }) => coordinatorPrograms?.has(id)) : roster.programs;
+    const isConfirmed = selection.kind === 'coordinator_start_list';
+    const onlyReceived = isConfirmed && coordinatorProgramId === undefined;
+    const programs = onlyReceived ? roster.programs.filter(({ id }) => confirmed.has(id)) : roster.programs;
     const program = programs.find(({ id }) => id === selection.programId);
     const classes = program?.classes ?? [];
     const complete = (!ofProgram || program) && (!ofClass || classes.some(({ id }) => id === selection.classId));
@@ -148,7 +153,7 @@ export function ReportsPage(props: Props) {
                                     }
                                 >
                                     {Object.entries(documents).map(([kind, { label }]) => {
-                                        const missing = kind === 'coordinator_start_list' && !coordinatorPrograms?.size;
+                                        const missing = kind === 'coordinator_start_list' && confirmed.size === 0;
                                         return (
                                             <option key={kind} value={kind} disabled={missing}>
                                                 {label}
@@ -172,9 +177,6 @@ export function ReportsPage(props: Props) {
                                     }
                                 />
                             )}
-                            {selection.kind === 'start_list' && program && coordinatorPrograms?.has(program.id) && (
-                                <OwnOrderNote key={program.id} programId={program.id} />
-                            )}
                             {ofClass && (
                                 <Choice
                                     label="Зачёт"
@@ -187,6 +189,9 @@ export function ReportsPage(props: Props) {
                                 />
                             )}
                         </fieldset>
+                    )}
+                    {(isConfirmed || selection.kind === 'start_list') && program && hasRules(program) && (
+                        <OrderNotes key={program.id} programId={program.id} isConfirmed={isConfirmed} />
                     )}
                     <div className="draw-actions" ref={actions}>
                         <button id={prepareId} disabled={!complete || busy}>
@@ -229,18 +234,29 @@ export function ReportsPage(props: Props) {
     );
 }
 
-// Leads whoever chose the order of this computer to the one that holds for all. There may be none here.
-function OwnOrderNote({ programId }: { programId: string }) {
+// Tells whoever chose a start list whether another order may hold by now, and leads from the one of this computer to the one of all.
+function OrderNotes({ programId, isConfirmed }: { programId: string; isConfirmed: boolean }) {
     const invoke = useWorkspaceInvoker();
-    const read = useCallback(() => invoke('get_desktop_draw', { programId }), [invoke, programId]);
-    const { value: draw } = useLoad(read, '');
+    const { confirmed } = useOffice();
+    const read = useCallback(() => invoke('get_desktop_draw', { programId }), [invoke, programId, confirmed]);
+    const { value: draw, loading } = useLoad(read, '');
+    const { doubt } = useOrderState(draw, false, !loading);
+    if (!draw) return null;
+    const own = draw.current
+        ? 'Это порядок, сохранённый на этом компьютере.'
+        : 'На этом компьютере порядок не сохранён.';
+    const { label } = documents.coordinator_start_list;
+    const another = doubt
+        ? `Подтверждённый ранее порядок — в документе «${label}».`
+        : `Порядок, который действует для всех, — в документе «${label}».`;
     return (
-        <p role="status">
-            {draw &&
-                (draw.current
-                    ? 'Это порядок, сохранённый на этом компьютере. '
-                    : 'На этом компьютере порядок не сохранён. ')}
-            Порядок, который действует для всех, — в документе «{documents.coordinator_start_list.label}».
-        </p>
+        <>
+            {!isConfirmed && confirmed.has(programId) && (
+                <p role="status">
+                    {own} {another}
+                </p>
+            )}
+            {doubt && <Alert>{doubt}</Alert>}
+        </>
     );
 }

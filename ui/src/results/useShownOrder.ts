@@ -14,9 +14,7 @@ export function useShownOrder(programId: string, results: Loaded<ResultsView>, v
     const rows = shown.current?.rows;
 
     const confirmed = useOffice().confirmed.get(programId);
-    // Whether the order that the program knows may have been replaced elsewhere.
-    const { inForce } = useOrderState(value, false, !loading);
-    const doubt = value?.office && inForce?.isUrgent ? inForce.text : undefined;
+    const { doubt } = useOrderState(value, false, !loading);
     const known = useRef(confirmed);
     useEffect(() => {
         if (visible && known.current !== confirmed) reload();
@@ -35,7 +33,8 @@ export function useShownOrder(programId: string, results: Loaded<ResultsView>, v
         () => (value && rows && hasNewer ? { ...value, rows: keepPlaces(value.rows, rows) } : value),
         [value, rows, hasNewer],
     );
-    return { state, hasNewer, showNewest, doubt };
+    // Where nobody has confirmed an order, a silent coordinator is nothing to whoever enters results.
+    return { state, hasNewer, showNewest, doubt: value?.office && doubt };
 }
 
 const isSamePlace = (one: ResultRow, other: ResultRow | undefined) =>

@@ -5,11 +5,11 @@ import { BackupReadinessPanel } from '../backup/BackupReadinessPanel';
 import type { AccessMode, EditorProps, PageProps, ProgramSectionId, SectionId } from '../competition/pages';
 import { DrawPage } from '../draw/DrawPage';
 import { ExchangePage } from '../exchange/ExchangePage';
+import { ReportsPage } from '../reports/ReportsPage';
 import { ResultsEditor } from '../results/ResultsEditor';
 import { ComparisonSection } from './ComparisonSection';
 import { CompetitionOverview } from './CompetitionOverview';
 import { icons } from './icons';
-import { ReportsSection } from './ReportsSection';
 import { RosterSection } from './RosterSection';
 
 export type Section = { title: string; label?: string; icon?: ReactNode; modes?: AccessMode[] } & (
@@ -23,7 +23,7 @@ export const sections: Section[] = [
     { id: 'compare', title: 'Сравнение выгрузок', modes: ['local', 'working'], Page: ComparisonSection },
     { id: 'draw', title: 'Старты', icon: icons.calendar, Editor: DrawPage },
     { id: 'results', title: 'Результаты', icon: icons.cup, Editor: ResultsEditor },
-    { id: 'reports', title: 'Выгрузки', icon: icons.sheet, modes: ['local', 'working'], Page: ReportsSection },
+    { id: 'reports', title: 'Выгрузки', icon: icons.sheet, modes: ['local', 'working'], Page: ReportsPage },
     { id: 'exchange', title: 'Обмен', icon: icons.arrows, modes: ['local', 'working'], Page: ExchangePage },
     { id: 'backup', title: 'Резервные копии', icon: icons.box, Page: BackupReadinessPanel },
 ];
