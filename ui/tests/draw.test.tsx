@@ -154,6 +154,18 @@ test('a pair that came after the draw keeps the list from paper, and starts last
     expect(screen.queryByRole('heading', { name: 'Мастер-лист' })).toBeNull();
 });
 
+test('whoever finds no order with the given gaps reads how they change, drawn and by hand', async () => {
+    const program = startProgram({ preview_desktop_draw: () => refuse('draw_constraints_failed', 'Нет порядка.') });
+    program.saveDraw('dressage');
+    await openDraw('dressage');
+    await type('Длительность одного выступления, с', '420');
+    await press('Предпросмотр жеребьёвки');
+    expect((await screen.findByRole('alert')).textContent).toBe('Нет порядка. Уменьшите интервалы.');
+    await press('Ручная перестановка');
+    await press('Проверить ручной порядок');
+    expect((await screen.findByRole('alert')).textContent).toMatch(/жеребьёвку с другими интервалами.* вручную/);
+});
+
 test('a start goes to the place that is typed for it, and an order set by hand is not dropped unasked', async () => {
     const names = ['Авдеева', 'Блинов', 'Власова', 'Громов Дима', 'Дёмина'];
     const entries = names.map((athleteName) => ({ ...roster.entries[0]!, id: athleteName, athleteName }));

@@ -98,13 +98,21 @@ export function NextOrder(props: Props) {
         saveAction.setProblem(null);
     }
 
+    // The gaps belong to the draw: a pair that came late may fit nowhere in its order.
+    const wayOutOfGaps = gapsFixed
+        ? 'Переставьте пары. Если места не находится, проведите и сохраните жеребьёвку с другими интервалами, а затем верните пары на места вручную, по прежнему листу.'
+        : manualOrder
+          ? 'Уменьшите интервалы или переставьте пары.'
+          : 'Уменьшите интервалы.';
+
     // When the order was saved elsewhere in between, the page shows that one and keeps what was typed.
     const explain = (fallback: string) => (rejection: unknown) => {
         if (readErrorCode(rejection) === 'draw_stale') {
             setPreview(null);
             onStale();
         }
-        return readErrorMessage(rejection, fallback);
+        const message = readErrorMessage(rejection, fallback);
+        return readErrorCode(rejection) === 'draw_constraints_failed' ? `${message} ${wayOutOfGaps}` : message;
     };
 
     function prepare() {
