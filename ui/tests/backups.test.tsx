@@ -199,6 +199,12 @@ test('an export that cannot be taken over says why, once for each reason', async
             .map((item) => item.textContent),
     ).toEqual(['Есть снятые или изменённые заявки.', 'Для применения нужна более свежая выгрузка.']);
     expect(screen.queryByLabelText('Код свежей выгрузки')).toBeNull();
+    within(reasons).getByText(/^Выбранная выгрузка не новее исходной/);
+    expect(within(reasons).queryByText(/начните с новым составом/)).toBeNull();
+
+    program.commands.preview_desktop_roster_update = () => ({ ...preview, blockers: blockers.slice(0, 2) });
+    await compare();
+    await screen.findByText(/начните с новым составом/);
 });
 
 test('an office with a coordinator reads how it comes to a newer roster, each computer what helps there', async () => {

@@ -121,6 +121,8 @@ export function RosterUpdatePanel(props: Props) {
         const { addedEntries, addedClasses, token } = preview;
         const blockers = new Set(preview.blockers.map(({ kind }) => kind));
         const lasting = [...blockers].filter((kind) => !passing.has(kind));
+        const differs = lasting.some((kind) => !needless.has(kind));
+        const isOlder = blockers.has('older_export');
         const added = `Новых заявок — ${addedEntries}, новых зачётов — ${addedClasses}.`;
         if (blockers.size > 0) {
             return (
@@ -132,7 +134,10 @@ export function RosterUpdatePanel(props: Props) {
                         ))}
                     </ul>
                     {blockers.has('lan_draw') && lasting.length === 0 && <OfficeAdvice isManaged={isManaged} />}
-                    {lasting.some((kind) => !needless.has(kind)) && (
+                    {differs && isOlder && (
+                        <p>Выбранная выгрузка не новее исходной. Пока нет более свежей, менять ничего не нужно.</p>
+                    )}
+                    {differs && !isOlder && (
                         <>
                             <p>Соревнование можно продолжить с прежним составом: всё введённое остаётся на месте.</p>
                             <p>
