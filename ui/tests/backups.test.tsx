@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
 import type {
@@ -163,8 +163,17 @@ test('a newer export shows what it changes and is saved as a copy of its own', a
         directory: '/data/backups',
     });
     await compare();
+    program.commands.get_desktop_draw = () => ({
+        revision: 1,
+        rows: [],
+        current: null,
+        settings: null,
+        office: { inForce: null, overrulesSaved: false, hasCoordinated: true },
+    });
     await save();
-    await screen.findByText('new.trevalon-backup');
+    expect((await screen.findByText('new.trevalon-backup')).parentElement!.textContent).toMatch(
+        /на всех компьютерах\. Затем на одном запустите координатор/,
+    );
     expect(program.named('export_desktop_roster_update')[1]!.args).toEqual({
         packageText: 'package',
         transferCode,
@@ -207,28 +216,31 @@ test('an export that cannot be taken over says why, once for each reason', async
     await screen.findByText(/начните с новым составом/);
 });
 
-test('an office with a coordinator reads how it comes to a newer roster, each computer what helps there', async () => {
-    for (const [mode, state, blockers, advice] of [
-        [
-            null,
-            {},
-            ['lan_draw', 'pending_scores'],
-            /^Остановите координатор на компьютере, который подтверждает старты/,
-        ],
-        ['normal', {}, ['lan_draw'], /^Остановите координатор в разделе «Старты»/],
-        [null, { protectedPrimary: true }, ['lan_draw'], /^Остановите координатор и приём на резерве/],
-        [null, { reserve: 'paired' }, ['lan_draw'], /^Остановите координатор и приём на резерве/],
-        ['normal', {}, ['lan_draw', 'entry'], null],
-        ['normal', {}, ['lan_draw', 'no_additions'], null],
+// Whatever is stopped before the reserve has the newest orders would bring back earlier ones.
+const stepsOfReserve =
+    /на третьем компьютере, подключённом к координатору.*Подключите резерв.*Создайте на резерве.*Остановите.*восстановите эту копию/;
+
+test('an office with a coordinator reads how it comes to a newer roster, each computer its own steps in their order', async () => {
+    for (const [mode, state, isConnected, blockers, steps] of [
+        ['normal', {}, false, ['lan_draw'], /Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз/],
+        [null, {}, true, ['lan_draw', 'pending_scores'], /Остановите координатор на.*Здесь запустите .*сравните/],
+        [null, {}, false, ['lan_draw'], /Подключите этот компьютер к координатору и сравните.*Если компьютер .*сломан/],
+        [null, { protectedPrimary: true }, false, ['lan_draw'], stepsOfReserve],
+        ['relay', { reserve: 'paired' }, true, ['lan_draw'], stepsOfReserve],
+        ['normal', {}, false, ['lan_draw', 'entry'], null],
+        ['normal', {}, false, ['lan_draw', 'no_additions'], null],
     ] as [
         DrawLanEndpoint['mode'] | null,
         Partial<DrawLanFailoverState>,
+        boolean,
         RosterUpdateBlocker['kind'][],
         RegExp | null,
     ][]) {
         startProgram({
             get_desktop_draw_lan_status: () => mode && { address: '10.0.0.1:47652', code: 'code', mode },
             get_desktop_draw_lan_failover_state: () => ({ ...noReserve, ...state }),
+            get_desktop_draw_lan_coordinator: () => (isConnected ? { address: '10.0.0.2', code: 'code' } : null),
+            poll_desktop_draw_lan_confirmed: () => null,
             preview_desktop_roster_update: () => ({
                 ...preview,
                 blockers: blockers.map((kind) => ({ kind, id: null })),
@@ -237,10 +249,9 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
         await openSection('Состав');
         await press('Сравнить с другой выгрузкой');
         await compare();
-        const reasons = within(await screen.findByRole('region', { name: 'Проверка обновления' }));
-        expect(reasons.queryAllByText(/^Остановите координатор/).map(({ textContent }) => textContent)).toEqual(
-            advice ? [expect.stringMatching(advice)] : [],
-        );
+        const reasons = await screen.findByRole('region', { name: 'Проверка обновления' });
+        if (steps) await waitFor(() => expect(reasons.textContent).toMatch(steps));
+        else expect(within(reasons).queryByText(/координатор /)).toBeNull();
         cleanup();
     }
 });

@@ -1,43 +1,70 @@
+import { useRef } from 'react';
 import { useOffice } from '../coordination/Office';
 
-// How an office that shares its start orders comes to a newer roster. They go along from a computer that has them and no part in
-// the office any more, and the copy that is saved there is for everybody. The backup of a reserve has them only if it was connected
-// to the coordinator like any other computer. A copy on loan gets its roster from the site instead.
+// How an office that shares its start orders comes to a newer roster. They go along from a computer that has the newest ones and no part
+// in the office any more: the coordinator or, where that has a reserve and can't leave it, any other that was connected to the end. What
+// everybody does with the copy stands where it is saved. A copy on loan gets its roster from the site instead.
 export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
     const { roles, own, link } = useOffice();
     const hasReserve = roles !== undefined && (roles.failover.protectedPrimary || roles.failover.reserve !== 'none');
-    const isStation = !hasReserve && !own;
+    // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step.
+    const wasConnected = useRef(false);
+    wasConnected.current ||= link === 'online';
+
+    if (own && !hasReserve) {
+        return (
+            <>
+                <p>Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз.</p>
+                {!isManaged && <ResultsOfCopy />}
+            </>
+        );
+    }
+    if (isManaged) {
+        return <p>Остановите координатор на компьютере, который подтверждает старты, и сравните выгрузки там.</p>;
+    }
+    if (hasReserve) {
+        return (
+            <>
+                <p>Сравните выгрузки на третьем компьютере, подключённом к координатору.</p>
+                <ResultsOfCopy />
+                <p>Если компьютеров всего два:</p>
+                <ol>
+                    <li>Подключите резерв к координатору в разделе «Старты», если он сам не координатор.</li>
+                    <li>Создайте на резерве резервную копию.</li>
+                    <li>Остановите координатор.</li>
+                    <li>
+                        На резерве восстановите эту копию как новое соревнование, запустите в нём координатор с
+                        подтверждёнными порядками, остановите его и сравните выгрузки.
+                    </li>
+                </ol>
+            </>
+        );
+    }
+    if (!wasConnected.current) {
+        return (
+            <>
+                <p>
+                    Порядок стартов здесь может быть прежним. Подключите этот компьютер к координатору и сравните
+                    выгрузки ещё раз.
+                </p>
+                <p>
+                    Если компьютер координатора сломан, возьмите тот, где подтверждённая редакция стартов самая новая:
+                    запустите на нём координатор с подтверждёнными порядками, остановите его и сравните выгрузки.
+                </p>
+            </>
+        );
+    }
     return (
         <>
-            {hasReserve && (
-                <>
-                    <p>
-                        Остановите координатор и приём на резерве. На другом компьютере, который получал старты,
-                        запустите координатор, остановите его и сравните выгрузки.
-                    </p>
-                    <p>
-                        Если такого нет, до остановки подключите резерв к координатору, чтобы он получил старты. Затем
-                        восстановите резервную копию с резерва как новое соревнование. В нём запустите координатор,
-                        остановите его и сравните выгрузки.
-                    </p>
-                </>
-            )}
-            {!hasReserve && own && <p>Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз.</p>}
-            {isStation && (
-                <p>Остановите координатор на компьютере, который подтверждает старты, и сравните выгрузки там.</p>
-            )}
-            {isStation && !isManaged && link !== 'online' && (
-                <p>
-                    Если такого компьютера больше нет, запустите координатор здесь, остановите его и сравните выгрузки
-                    ещё раз.
-                </p>
-            )}
-            {!isManaged && (
-                <p>
-                    Обновлённую копию восстановите на всех компьютерах. Из результатов в ней будут только те, что
-                    сохранены там, где она сделана.
-                </p>
-            )}
+            <ResultsOfCopy />
+            <ol>
+                <li>Остановите координатор на компьютере, который подтверждает старты.</li>
+                <li>
+                    Здесь запустите координатор с подтверждёнными порядками, остановите его и сравните выгрузки ещё раз.
+                </li>
+            </ol>
         </>
     );
 }
+
+const ResultsOfCopy = () => <p>Из результатов в обновлённую копию войдут только сохранённые там, где её делают.</p>;

@@ -7,7 +7,9 @@ import type { RosterUpdateBlocker, RosterUpdatePreview, SavedFileLocation } from
 import { ActionProblem, type Action } from '../client/useAction';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import type { PageProps } from '../competition/pages';
+import { programsWithStarts } from '../competition/programs';
 import { CodeInput } from '../controls/CodeInput';
+import { useOffice } from '../coordination/Office';
 import { OfficeAdvice } from './OfficeAdvice';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
@@ -41,7 +43,7 @@ const passing = new Set<RosterUpdateBlocker['kind']>([
 // The export has nothing that the office needs.
 const needless = new Set<RosterUpdateBlocker['kind']>(['older_export', 'no_additions']);
 
-interface Props extends Pick<PageProps, 'onClose' | 'onManagedUpdated'> {
+interface Props extends Pick<PageProps, 'roster' | 'onClose' | 'onManagedUpdated'> {
     isManaged: boolean; // a copy on loan gets its newer roster from the site; a file is only compared with it
 }
 
@@ -53,12 +55,13 @@ interface Compared {
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
 export function RosterUpdatePanel(props: Props) {
-    const { isManaged, onClose, onManagedUpdated } = props;
+    const { roster, isManaged, onClose, onManagedUpdated } = props;
+    const { connection, ownAddress } = useOffice();
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
     const [compared, setCompared] = useState<Compared>();
-    const [saved, setSaved] = useState<SavedFileLocation>();
+    const [saved, setSaved] = useState<SavedFileLocation & { isForOffice: boolean }>();
     const [successor, setSuccessor] = useState<string>(); // the copy on loan with the newer roster
 
     function clear() {
@@ -112,9 +115,18 @@ export function RosterUpdatePanel(props: Props) {
             'Не удалось сохранить обновление. Сравните выгрузки заново.',
             'Сравните выгрузки заново.',
         );
-        void action.run({ failure }, async () =>
-            setSaved(await invoke('export_desktop_roster_update', { packageText, transferCode, token })),
-        );
+        void action.run({ failure }, async () => {
+            const file = await invoke('export_desktop_roster_update', { packageText, transferCode, token });
+            setSaved({ ...file, isForOffice: await isInOffice() });
+        });
+    }
+
+    // Whether this computer shares its starts with others, or has done so when the competition was last open.
+    async function isInOffice() {
+        if (connection || ownAddress !== '') return true;
+        const [program] = programsWithStarts(roster);
+        const draw = program && (await invoke('get_desktop_draw', { programId: program.id }).catch(() => undefined));
+        return draw?.office !== undefined;
     }
 
     function renderNextStep({ preview, packageText }: Compared) {
@@ -212,6 +224,8 @@ export function RosterUpdatePanel(props: Props) {
                         {saved && (
                             <p role="status" tabIndex={-1} ref={leadTo}>
                                 Сохранена копия <strong>{saved.filename}</strong> в папке {saved.directory}.
+                                {saved.isForOffice &&
+                                    ' Восстановите её на всех компьютерах. Затем на одном запустите координатор и подключите к нему остальные.'}
                             </p>
                         )}
                     </RosterComparisonCard>

@@ -2,7 +2,7 @@ import { useBusy } from '../client/busy';
 import type { PageProps } from '../competition/pages';
 import { RosterUpdatePanel } from '../roster/RosterUpdatePanel';
 
-export const ComparisonSection = ({ mode, onOpen, onClose, onManagedUpdated }: PageProps) => (
+export const ComparisonSection = ({ roster, mode, onOpen, onClose, onManagedUpdated }: PageProps) => (
     <>
         <button
             type="button"
@@ -12,6 +12,11 @@ export const ComparisonSection = ({ mode, onOpen, onClose, onManagedUpdated }: P
         >
             К составу
         </button>
-        <RosterUpdatePanel isManaged={mode !== 'local'} onClose={onClose} onManagedUpdated={onManagedUpdated} />
+        <RosterUpdatePanel
+            roster={roster}
+            isManaged={mode !== 'local'}
+            onClose={onClose}
+            onManagedUpdated={onManagedUpdated}
+        />
     </>
 );
