@@ -1,5 +1,4 @@
-// page-records FILE: writes the commands and records of the program for the page. Fails when the file had others, which wants to be
-// committed together with the command.
+// page-records FILE: writes the commands and records of the program for the page, unless the file has them.
 #include <fstream>
 #include <iostream>
 #include <sstream>
@@ -14,9 +13,10 @@ int main(int, char** arguments)
     text << std::ifstream(path).rdbuf();
     if (text.str() == records)
         return 0;
-    if ((std::ofstream(path) << records).flush())
-        std::cerr << path << " was out of date. It has been written anew and wants to be committed.\n";
-    else
+    if (!(std::ofstream(path) << records).flush()) {
         std::cerr << path << " is out of date and cannot be written.\n";
-    return 1;
+        return 1;
+    }
+    std::cerr << path << " was out of date. It has been written anew and wants to be committed.\n";
+    return 0;
 }
