@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <arpa/inet.h>
+#include <sys/resource.h>
 
 #include <atomic>
 #include <future>
@@ -81,6 +82,11 @@ protected:
 // However many connections somebody opens, and whether he keeps them or goes away again.
 TEST_F(LanCallers, LetAColleagueInBesideAThousandStrangers)
 {
+    rlimit descriptors; // an ordinary account begins with fewer than they need
+    getrlimit(RLIMIT_NOFILE, &descriptors);
+    descriptors.rlim_cur = descriptors.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &descriptors);
+
     for (bool const stay : { true, false }) {
         std::vector<SilentCaller> strangers;
         for (int i = 0; i < 1000; ++i)
