@@ -39,7 +39,7 @@ std::string TypeScript::members(Table const& table, std::string_view separator)
 
 std::string TypeScript::declare(std::string_view enumeration, std::span<std::string_view const> names)
 {
-    m_declarations.try_emplace({ std::string(enumeration), nullptr }, " " + one_of(names));
+    m_declarations.try_emplace({ std::string(enumeration), nullptr }, fmt::format(" {}", one_of(names)));
     return std::string(enumeration);
 }
 
