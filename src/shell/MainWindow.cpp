@@ -117,5 +117,5 @@ void MainWindow::offer_text_menu()
 
 void MainWindow::load_page()
 {
-    m_view.load(QUrl(TREVALON_PAGE));
+    m_view.load(QUrl(TREVALON_DEV_PAGE ? "http://localhost:1420/" : "trevalon://office/index.html"));
 }

@@ -47,7 +47,14 @@ private:
         };
 
         // Only the program itself loads a page. Links, forms, scripts and dropped files do not.
-        bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override { return type == NavigationTypeTyped; }
+        bool acceptNavigationRequest(QUrl const&, NavigationType type, bool) override
+        {
+            if (TREVALON_DEV_PAGE && type == NavigationTypeRedirect) { // location.reload(), after a change of the page
+                m_dispatcher.close_workspace([] {});
+                return true;
+            }
+            return type == NavigationTypeTyped;
+        }
 
         // One file, of the types that the page's field names by their extensions.
         QStringList chooseFiles(FileSelectionMode, QStringList const&, QStringList const& extensions) override;
