@@ -225,7 +225,7 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
     for (const [mode, state, isConnected, blockers, steps] of [
         ['normal', {}, false, ['lan_draw'], /Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз/],
         [null, {}, true, ['lan_draw', 'pending_scores'], /Остановите координатор на.*Здесь запустите .*сравните/],
-        [null, {}, false, ['lan_draw'], /Подключите этот компьютер к координатору и сравните.*Если компьютер .*сломан/],
+        [null, {}, false, ['lan_draw'], /Подключите этот компьютер к координатору.*сломан, его заменит резервный/],
         [null, { protectedPrimary: true }, false, ['lan_draw'], stepsOfReserve],
         ['relay', { reserve: 'paired' }, true, ['lan_draw'], stepsOfReserve],
         ['normal', {}, false, ['lan_draw', 'entry'], null],
