@@ -224,7 +224,13 @@ const stepsOfReserve =
 test('an office with a coordinator reads how it comes to a newer roster, each computer its own steps in their order', async () => {
     for (const [mode, state, isConnected, blockers, steps] of [
         ['normal', {}, false, ['lan_draw'], /Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз/],
-        [null, {}, true, ['lan_draw', 'pending_scores'], /Остановите координатор на.*Здесь запустите .*сравните/],
+        [
+            null,
+            {},
+            true,
+            ['lan_draw', 'pending_scores'],
+            /неподтверждённых стартов.*Остановите координатор на.*Здесь запустите /,
+        ],
         [null, {}, false, ['lan_draw'], /Подключите этот компьютер к координатору.*сломан, его заменит резервный/],
         [null, { protectedPrimary: true }, false, ['lan_draw'], stepsOfReserve],
         ['relay', { reserve: 'paired' }, true, ['lan_draw'], stepsOfReserve],

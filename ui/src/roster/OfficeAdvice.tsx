@@ -15,7 +15,7 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
         return (
             <>
                 <p>Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз.</p>
-                {!isManaged && <ResultsOfCopy />}
+                {!isManaged && <WhatStaysBehind />}
             </>
         );
     }
@@ -26,7 +26,7 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
         return (
             <>
                 <p>Сравните выгрузки на третьем компьютере, подключённом к координатору.</p>
-                <ResultsOfCopy />
+                <WhatStaysBehind />
                 <p>Если компьютеров всего два:</p>
                 <ol>
                     <li>Подключите резерв к координатору в разделе «Старты», если он сам не координатор.</li>
@@ -56,7 +56,7 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
     }
     return (
         <>
-            <ResultsOfCopy />
+            <WhatStaysBehind />
             <ol>
                 <li>Остановите координатор на компьютере, который подтверждает старты.</li>
                 <li>
@@ -67,4 +67,7 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
     );
 }
 
-const ResultsOfCopy = () => <p>Из результатов в обновлённую копию войдут только сохранённые там, где её делают.</p>;
+// A copy that is made elsewhere lacks what the coordinator has saved and not sent yet, such as tomorrow's draw.
+const WhatStaysBehind = () => (
+    <p>Из результатов и неподтверждённых стартов в обновлённую копию войдут только сохранённые там, где её делают.</p>
+);
