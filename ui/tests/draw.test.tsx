@@ -163,7 +163,9 @@ test('whoever finds no order with the given gaps reads how they change, drawn an
     expect((await screen.findByRole('alert')).textContent).toBe('Нет порядка. Уменьшите интервалы.');
     await press('Ручная перестановка');
     await press('Проверить ручной порядок');
-    expect((await screen.findByRole('alert')).textContent).toMatch(/жеребьёвку с другими интервалами.* вручную/);
+    expect((await screen.findByRole('alert')).textContent).toMatch(
+        /запишите прежний порядок.*жеребьёвку с другими интервалами.* вручную/,
+    );
 });
 
 test('a start goes to the place that is typed for it, and an order set by hand is not dropped unasked', async () => {

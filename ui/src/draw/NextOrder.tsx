@@ -98,9 +98,10 @@ export function NextOrder(props: Props) {
         saveAction.setProblem(null);
     }
 
-    // The gaps belong to the draw: a pair that came late may fit nowhere in its order.
+    // The gaps belong to the draw: a pair that came late may fit nowhere in its order. That can't be printed without the pair, and the
+    // next draw takes its place on the page.
     const wayOutOfGaps = gapsFixed
-        ? 'Переставьте пары. Если места не находится, проведите и сохраните жеребьёвку с другими интервалами, а затем верните пары на места вручную, по прежнему листу.'
+        ? 'Переставьте пары. Если места не находится, запишите прежний порядок, проведите и сохраните жеребьёвку с другими интервалами, а затем верните пары на места вручную.'
         : manualOrder
           ? 'Уменьшите интервалы или переставьте пары.'
           : 'Уменьшите интервалы.';
