@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import type {
     DrawLanEndpoint,
     DrawLanFailoverState,
+    ProgramDraw,
     RosterUpdateBlocker,
     RosterUpdatePreview,
 } from '../src/client/records';
@@ -118,6 +119,14 @@ const preview: RosterUpdatePreview = {
     token: 'token',
 };
 
+const drawnInOffice: ProgramDraw = {
+    revision: 1,
+    rows: [],
+    current: null,
+    settings: null,
+    office: { inForce: null, overrulesSaved: false, hasCoordinated: true },
+};
+
 async function compare(code = transferCode) {
     await user.upload(screen.getByLabelText('Файл состава (.trevalon)'), new File(['package'], 'new.trevalon'));
     await user.type(screen.getByLabelText('Код переноса'), code);
@@ -162,14 +171,8 @@ test('a newer export shows what it changes and is saved as a copy of its own', a
         filename: 'new.trevalon-backup',
         directory: '/data/backups',
     });
+    program.commands.get_desktop_draw = () => drawnInOffice;
     await compare();
-    program.commands.get_desktop_draw = () => ({
-        revision: 1,
-        rows: [],
-        current: null,
-        settings: null,
-        office: { inForce: null, overrulesSaved: false, hasCoordinated: true },
-    });
     await save();
     expect((await screen.findByText('new.trevalon-backup')).parentElement!.textContent).toMatch(
         /на всех компьютерах\. Затем на одном запустите координатор/,
@@ -259,6 +262,28 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
         const reasons = await screen.findByRole('region', { name: 'Проверка обновления' });
         if (steps) await waitFor(() => expect(reasons.textContent).toMatch(steps));
         else expect(within(reasons).queryByText(/координатор /)).toBeNull();
+        cleanup();
+    }
+});
+
+test('a former coordinator is told that another one may have newer orders, unless it has just ended', async () => {
+    for (const hasJustEnded of [true, false]) {
+        let running: DrawLanEndpoint | null = hasJustEnded
+            ? { address: '10.0.0.1', code: 'code', mode: 'normal' }
+            : null;
+        startProgram({
+            get_desktop_draw_lan_status: () => running,
+            stop_desktop_draw_lan: () => (running = null),
+            get_desktop_draw: () => drawnInOffice,
+            preview_desktop_roster_update: () => preview,
+        });
+        await openSection('Старты');
+        if (hasJustEnded) await user.click(await screen.findByRole('button', { name: 'Остановить координатор' }));
+        await press('Состав');
+        await press('Сравнить с другой выгрузкой');
+        await compare();
+        await screen.findByLabelText('Код свежей выгрузки');
+        expect(screen.queryByText(/^Если последним старты координировал/) === null).toBe(hasJustEnded);
         cleanup();
     }
 });

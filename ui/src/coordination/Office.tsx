@@ -1,4 +1,4 @@
-import { createContext, useCallback, useContext, useEffect, useMemo, useState, type ReactNode } from 'react';
+import { createContext, useCallback, useContext, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { withoutPort } from '../base/addresses';
 import type { DrawLanEndpoint, DrawLanFailoverState, Roster } from '../client/records';
 import { useWatch, type Watched } from '../client/useWatch';
@@ -19,6 +19,7 @@ export interface Office extends Receiving {
     // Runs a step that changes them, and reads them once it has ended: the program's orders are only then those of the new role.
     changeRoles: Watched<Roles>['changeAndAsk'];
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
+    hasJustCoordinated: () => boolean; // so that nobody can have confirmed newer orders yet
     // What this computer is, when it coordinated with a reserve and does not run now. The main one may have the role again.
     stopped: 'main' | 'mainWithRole' | 'reserve' | null;
     ownAddress: string; // of this computer, as far as it is known
@@ -41,6 +42,19 @@ function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
     if (coordinator || failover.retired || failover.ordersAtStake) return null;
     if (failover.reserve === 'promoted') return failover.protectedPrimary ? 'mainWithRole' : 'reserve';
     return failover.protectedPrimary ? 'main' : null;
+}
+
+// One that no other computer asked may have been replaced long before it ended.
+function useRecentCoordination(own: DrawLanEndpoint | null) {
+    const endedAt = useRef(-Infinity);
+    const isUsed = own !== null && !own.isUnused;
+    useEffect(() => {
+        if (!isUsed) return;
+        return () => {
+            endedAt.current = performance.now();
+        };
+    }, [isUsed]);
+    return useCallback(() => performance.now() - endedAt.current < 10 * 60_000, []);
 }
 
 const OfficeContext = createContext<Office | null>(null);
@@ -73,6 +87,7 @@ export function OfficeProvider({ roster, role, children }: Props) {
     const { value: roles, failed, ask: check, changeAndAsk: changeRoles } = watched;
     const coordinator = roles?.coordinator ?? null;
     const own = coordinator?.mode === 'relay' ? null : coordinator;
+    const hasJustCoordinated = useRecentCoordination(own);
     const [ownAddress, setOwnAddress] = useState('');
     const runningAt = coordinator?.address;
     useEffect(() => {
@@ -81,8 +96,20 @@ export function OfficeProvider({ roster, role, children }: Props) {
     const receiving = useReceiving(roster, role, own, roles);
     const stopped = roles && !receiving.connection ? findStopped(roles) : null;
     const office = useMemo(
-        () => ({ role, roles, failed, check, changeRoles, own, stopped, ownAddress, setOwnAddress, ...receiving }),
-        [role, roles, failed, check, changeRoles, own, stopped, ownAddress, receiving],
+        () => ({
+            role,
+            roles,
+            failed,
+            check,
+            changeRoles,
+            own,
+            hasJustCoordinated,
+            stopped,
+            ownAddress,
+            setOwnAddress,
+            ...receiving,
+        }),
+        [role, roles, failed, check, changeRoles, own, hasJustCoordinated, stopped, ownAddress, receiving],
     );
     return <OfficeContext value={office}>{children}</OfficeContext>;
 }

@@ -50,18 +50,20 @@ interface Props extends Pick<PageProps, 'roster' | 'onClose' | 'onManagedUpdated
 interface Compared {
     preview: RosterUpdatePreview;
     packageText?: string; // of the chosen file; none when the export came from the site
+    isForOffice?: boolean; // whose computers all go on with the updated copy
+    mayLackOrders?: boolean; // that another coordinator has confirmed since
 }
 
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
 export function RosterUpdatePanel(props: Props) {
     const { roster, isManaged, onClose, onManagedUpdated } = props;
-    const { connection, ownAddress } = useOffice();
+    const { connection, ownAddress, hasJustCoordinated } = useOffice();
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
     const [compared, setCompared] = useState<Compared>();
-    const [saved, setSaved] = useState<SavedFileLocation & { isForOffice: boolean }>();
+    const [saved, setSaved] = useState<SavedFileLocation>();
     const [successor, setSuccessor] = useState<string>(); // the copy on loan with the newer roster
 
     function clear() {
@@ -72,7 +74,8 @@ export function RosterUpdatePanel(props: Props) {
 
     async function compare(packageText: string, transferCode: string) {
         const preview = await invoke('preview_desktop_roster_update', { packageText, transferCode });
-        setCompared({ packageText, preview });
+        const isForOffice = await isInOffice();
+        setCompared({ packageText, preview, isForOffice, mayLackOrders: isForOffice && !hasJustCoordinated() });
     }
 
     function checkSite() {
@@ -115,10 +118,9 @@ export function RosterUpdatePanel(props: Props) {
             'Не удалось сохранить обновление. Сравните выгрузки заново.',
             'Сравните выгрузки заново.',
         );
-        void action.run({ failure }, async () => {
-            const file = await invoke('export_desktop_roster_update', { packageText, transferCode, token });
-            setSaved({ ...file, isForOffice: await isInOffice() });
-        });
+        void action.run({ failure }, async () =>
+            setSaved(await invoke('export_desktop_roster_update', { packageText, transferCode, token })),
+        );
     }
 
     // Whether this computer shares its starts with others, or has done so when the competition was last open.
@@ -129,7 +131,7 @@ export function RosterUpdatePanel(props: Props) {
         return draw?.office !== undefined;
     }
 
-    function renderNextStep({ preview, packageText }: Compared) {
+    function renderNextStep({ preview, packageText, mayLackOrders }: Compared) {
         const { addedEntries, addedClasses, token } = preview;
         const blockers = new Set(preview.blockers.map(({ kind }) => kind));
         const lasting = [...blockers].filter((kind) => !passing.has(kind));
@@ -199,6 +201,7 @@ export function RosterUpdatePanel(props: Props) {
                     Будет сохранена отдельная зашифрованная копия. В неё войдут новые заявки и зачёты, прежние старты и
                     сохранённые результаты. Восстановите её как новое соревнование с кодом свежей выгрузки.
                 </p>
+                {mayLackOrders && <p>Если последним старты координировал другой компьютер, сравните выгрузки там.</p>}
                 <p>{added}</p>
             </UpdateForm>
         );
@@ -224,7 +227,7 @@ export function RosterUpdatePanel(props: Props) {
                         {saved && (
                             <p role="status" tabIndex={-1} ref={leadTo}>
                                 Сохранена копия <strong>{saved.filename}</strong> в папке {saved.directory}.
-                                {saved.isForOffice &&
+                                {compared.isForOffice &&
                                     ' Восстановите её на всех компьютерах. Затем на одном запустите координатор и подключите к нему остальные.'}
                             </p>
                         )}
