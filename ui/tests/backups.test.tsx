@@ -237,6 +237,7 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
         [null, {}, false, ['lan_draw'], /Подключите этот компьютер к координатору.*сломан, его заменит резервный/],
         [null, { protectedPrimary: true }, false, ['lan_draw'], stepsOfReserve],
         ['relay', { reserve: 'paired' }, true, ['lan_draw'], stepsOfReserve],
+        [null, { protectedPrimary: true, ordersAtStake: ['dressage'] }, true, ['lan_draw'], /на другом компьютере/],
         ['normal', {}, false, ['lan_draw', 'entry'], null],
         ['normal', {}, false, ['lan_draw', 'no_additions'], null],
     ] as [

@@ -22,6 +22,10 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
     if (isManaged) {
         return <p>Остановите координатор на компьютере, который подтверждает старты, и сравните выгрузки там.</p>;
     }
+    // A former main computer, which follows another coordinator by now. Its reserve may be gone, and it starts no coordinator without.
+    if (!own && roles?.failover.protectedPrimary && roles.failover.ordersAtStake) {
+        return <p>Сравните выгрузки на другом компьютере, который подтверждает или получает старты.</p>;
+    }
     if (hasReserve) {
         return (
             <>
