@@ -1,6 +1,6 @@
-import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type {
     DrawLanEndpoint,
     DrawLanFailoverState,
@@ -10,6 +10,8 @@ import type {
 } from '../src/client/records';
 import { DesktopApp } from '../src/frame/DesktopApp';
 import { noReserve, refuse, roster, startProgram, transferCode } from './support/program';
+
+afterEach(() => void vi.useRealTimers());
 
 const user = userEvent.setup({ applyAccept: false });
 const press = (name: string) => user.click(screen.getByRole('button', { name }));
@@ -265,6 +267,26 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
         else expect(within(reasons).queryByText(/координатор /)).toBeNull();
         cleanup();
     }
+});
+
+test('a computer without the new code of the coordinator reads no more that it can take the start orders along', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    const program = startProgram({
+        get_desktop_draw_lan_coordinator: () => ({ address: '10.0.0.2', code: 'code' }),
+        poll_desktop_draw_lan_confirmed: () => null,
+        preview_desktop_roster_update: () => ({ ...preview, blockers: [{ kind: 'lan_draw', id: null }] }),
+    });
+    await openSection('Состав');
+    await press('Сравнить с другой выгрузкой');
+    await compare();
+    await screen.findByText(/^Здесь запустите координатор/);
+    program.commands.poll_desktop_draw_lan_confirmed = () => refuse('draw_unavailable', 'Координатор не отвечает.');
+    await act(() => vi.advanceTimersByTimeAsync(7000)); // it has been stopped, as the first step says
+    screen.getByText(/^Здесь запустите координатор/);
+    program.commands.poll_desktop_draw_lan_confirmed = () => refuse('invalid_transfer_code', 'Код не подошёл.');
+    await act(() => vi.advanceTimersByTimeAsync(7000));
+    screen.getByText(/^Порядок стартов здесь может быть прежним/);
+    expect(screen.queryByText(/^Здесь запустите координатор/)).toBeNull();
 });
 
 test('a former coordinator is told that another one may have newer orders, unless it has just ended', async () => {

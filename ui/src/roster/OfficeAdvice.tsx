@@ -5,11 +5,12 @@ import { useOffice } from '../coordination/Office';
 // in the office any more: the coordinator or, where that has a reserve and can't leave it, any other that was connected to the end. What
 // everybody does with the copy stands where it is saved. A copy on loan gets its roster from the site instead.
 export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
-    const { roles, own, link } = useOffice();
+    const { roles, own, link, status } = useOffice();
     const hasReserve = roles !== undefined && (roles.failover.protectedPrimary || roles.failover.reserve !== 'none');
-    // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step.
+    // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step. One that refuses it has been
+    // started again, and what that confirms doesn't come here.
     const wasConnected = useRef(false);
-    wasConnected.current ||= link === 'online';
+    wasConnected.current = (wasConnected.current || link === 'online') && status !== 'refused';
 
     if (own && !hasReserve) {
         return (
