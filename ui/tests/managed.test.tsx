@@ -366,6 +366,9 @@ test('an invitation is accepted with its code and that of the operator', async (
     program.commands.redeem_managed_lan_invite = () => refuse('managed_access_denied');
     await accept();
     await screen.findByText(/^Сайт не принял приглашение/);
+    program.commands.redeem_managed_lan_invite = () => refuse('roster_conflict');
+    await accept();
+    await screen.findByText(/^Это соревнование уже есть на этом компьютере/);
     program.commands.redeem_managed_lan_invite = () => refuse('managed_operator_code_invalid');
     await accept();
     await screen.findByText(/сгенерируйте новый/);
