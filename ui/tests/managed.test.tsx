@@ -293,23 +293,24 @@ test('a managed backup is compared first, and again after any change, and then t
     });
 });
 
+const preview: RosterUpdatePreview = {
+    comparison: {
+        currentVersion: '3',
+        incomingVersion: '4',
+        currentExportedAt: '2026-05-20T09:00:00Z',
+        incomingExportedAt: '2026-05-21T09:00:00Z',
+        competition: null,
+        programs: [],
+        entries: [],
+        starts: [],
+    },
+    blockers: [],
+    addedEntries: 2,
+    addedClasses: 0,
+    token: 'token',
+};
+
 test('a newer roster comes from the site, is applied to a new copy, and the way leads there', async () => {
-    const preview: RosterUpdatePreview = {
-        comparison: {
-            currentVersion: '3',
-            incomingVersion: '4',
-            currentExportedAt: '2026-05-20T09:00:00Z',
-            incomingExportedAt: '2026-05-21T09:00:00Z',
-            competition: null,
-            programs: [],
-            entries: [],
-            starts: [],
-        },
-        blockers: [],
-        addedEntries: 2,
-        addedClasses: 0,
-        token: 'token',
-    };
     const program = start({
         prepare_managed_roster_update: () => preview,
         apply_managed_roster_update: () => refuse('roster_conflict', 'Состав уже другой.'),
@@ -339,6 +340,29 @@ test('a newer roster comes from the site, is applied to a new copy, and the way 
     await user.type(await screen.findByLabelText('Личный код оператора'), `${code}{Enter}`);
     await screen.findByRole('heading', { name: roster.competition.name, level: 1 });
     expect(program.named('open_managed_workspace').at(-1)!.args.slotId).toBe(other);
+});
+
+test.each<[string, ManagedLanReadiness, boolean, boolean]>([
+    ['that nobody else shares', permit(false), false, false],
+    ['that coordinates', permit(true, true), true, true],
+    ['that has stopped coordinating', permit(true, true), false, true],
+    ['whose permit is outdated', permit(false, false, true), false, true],
+])('a copy %s says before the update whether other computers stay behind', async (_, state, coordinates, warns) => {
+    const running = { address: '10.0.0.1:47652', code: 'c'.repeat(22), mode: 'normal' } as const;
+    start({
+        get_managed_lan_state: () => state,
+        get_managed_draw_lan_status: () => (coordinates ? running : null),
+        prepare_managed_roster_update: () => ({
+            ...preview,
+            blockers: coordinates ? [{ kind: 'lan_draw', id: null }] : [],
+        }),
+    });
+    await openCopy();
+    await press('Состав');
+    await press('Сравнить с другой выгрузкой');
+    await press('Проверить обновление на сайте');
+    await screen.findByText(coordinates ? /^Остановите координатор в/ : /^Новых заявок — 2/);
+    expect(screen.queryByText(/^Остальные компьютеры останутся с прежним составом/) !== null).toBe(warns);
 });
 
 test('an invitation is accepted with its code and that of the operator', async () => {

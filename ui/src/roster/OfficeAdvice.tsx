@@ -15,13 +15,14 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
     if (own && !hasReserve) {
         return (
             <>
+                {isManaged && <WhoStaysBehind />}
                 <p>Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз.</p>
                 {!isManaged && <WhatStaysBehind />}
             </>
         );
     }
     if (isManaged) {
-        return <p>Остановите координатор на компьютере, который подтверждает старты, и сравните выгрузки там.</p>;
+        return <p>Сравните выгрузки на компьютере, который подтверждает старты.</p>;
     }
     // A former main computer, which follows another coordinator by now. Its reserve may be gone, and it starts no coordinator without.
     if (!own && roles?.failover.protectedPrimary && roles.failover.ordersAtStake) {
@@ -75,4 +76,14 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
 // A copy that is made elsewhere lacks what the coordinator has saved and not sent yet, such as tomorrow's draw.
 const WhatStaysBehind = () => (
     <p>Из результатов и неподтверждённых стартов в обновлённую копию войдут только сохранённые там, где её делают.</p>
+);
+
+// A computer gets no second copy of a competition on loan, and its permit is good for the first one alone. Another user of the
+// system has a data folder of his own.
+export const WhoStaysBehind = () => (
+    <p>
+        Остальные компьютеры останутся с прежним составом и своими результатами, и обмена стартами с ними в новой копии
+        не будет. Чтобы перейти вместе, пригласите их заново: на том же компьютере приглашение принимают под другим
+        пользователем системы.
+    </p>
 );

@@ -10,7 +10,7 @@ import type { PageProps } from '../competition/pages';
 import { programsWithStarts } from '../competition/programs';
 import { CodeInput } from '../controls/CodeInput';
 import { useOffice } from '../coordination/Office';
-import { OfficeAdvice } from './OfficeAdvice';
+import { OfficeAdvice, WhoStaysBehind } from './OfficeAdvice';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
 import './roster.css';
@@ -50,7 +50,7 @@ interface Props extends Pick<PageProps, 'roster' | 'onClose' | 'onManagedUpdated
 interface Compared {
     preview: RosterUpdatePreview;
     packageText?: string; // of the chosen file; none when the export came from the site
-    isForOffice?: boolean; // whose computers all go on with the updated copy
+    isForOffice?: boolean; // which shares its starts
     mayLackOrders?: boolean; // that another coordinator has confirmed since
 }
 
@@ -84,7 +84,11 @@ export function RosterUpdatePanel(props: Props) {
             status: 'Проверяем обновление…',
             failure: 'Не удалось получить состав. Проверьте подключение и вход в кабинет.',
         };
-        void action.run(texts, async () => setCompared({ preview: await invoke('prepare_managed_roster_update') }));
+        void action.run(texts, async () => {
+            const preview = await invoke('prepare_managed_roster_update');
+            const permit = await invoke('get_managed_lan_state').catch(() => undefined);
+            setCompared({ preview, isForOffice: permit?.ready || permit?.canRefresh });
+        });
     }
 
     // What was compared is out of date once the roster or anything that was entered is another.
@@ -131,7 +135,7 @@ export function RosterUpdatePanel(props: Props) {
         return draw?.office !== undefined;
     }
 
-    function renderNextStep({ preview, packageText, mayLackOrders }: Compared) {
+    function renderNextStep({ preview, packageText, isForOffice, mayLackOrders }: Compared) {
         const { addedEntries, addedClasses, token } = preview;
         const blockers = new Set(preview.blockers.map(({ kind }) => kind));
         const lasting = [...blockers].filter((kind) => !passing.has(kind));
@@ -177,6 +181,7 @@ export function RosterUpdatePanel(props: Props) {
                         {added} Сохранённые старты, оценки, протоколы и их история будут перенесены. Исходная копия
                         сохранится.
                     </p>
+                    {isForOffice && <WhoStaysBehind />}
                 </UpdateForm>
             );
         }
