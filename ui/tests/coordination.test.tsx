@@ -589,7 +589,7 @@ test('confirmed lists are received while the competition is open, and shown wher
     await user.selectOptions(screen.getByLabelText('Вид документа'), 'Стартовый лист');
     await user.selectOptions(screen.getByLabelText('Программа'), 'jumping');
     await screen.findByText(/^На этом компьютере порядок не сохранён\. Порядок, который действует для всех,/);
-    program.saveDraw('jumping');
+    program.saveDraw('jumping', { order: ['another'] });
     await user.selectOptions(screen.getByLabelText('Программа'), 'dressage');
     await user.selectOptions(screen.getByLabelText('Программа'), 'jumping');
     await screen.findByText(/^Это порядок, сохранённый на этом компьютере/);

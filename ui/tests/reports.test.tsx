@@ -333,6 +333,34 @@ test('whoever chooses a start list reads that another order may hold, unless the
     expect(screen.queryByRole('alert')).toBeNull();
 });
 
+test('whoever prints his own order is led to the confirmed one only where that is another', async () => {
+    const hint = /Порядок, который действует для всех, — в документе/;
+    const [inForce] = received.list_desktop_draw_lan_confirmed();
+    let overrulesSaved = true;
+    const { program } = openReports({
+        ...received,
+        get_desktop_draw: () => ({
+            revision: 3,
+            rows: [],
+            current: emptyList,
+            settings: firstDraw,
+            office: { inForce: inForce!, overrulesSaved, hasCoordinated: true },
+        }),
+        get_desktop_draw_lan_status: () => ({ mode: 'normal', address: '10.0.0.1', code: 'code' }),
+        poll_desktop_draw_lan_confirmed: ({ programId }) => (programId === 'jumping' ? inForce! : null),
+    });
+    await screen.findByRole('option', { name: 'Подтверждённый стартовый лист' });
+    await choose('Вид документа', 'Стартовый лист');
+    await choose('Программа', 'Маршрут 110 см · 31.05.2026');
+    await screen.findByText(hint);
+
+    overrulesSaved = false;
+    await choose('Программа', 'Средний приз · 30.05.2026');
+    await choose('Программа', 'Маршрут 110 см · 31.05.2026');
+    await waitFor(() => expect(program.named('get_desktop_draw').length).toBeGreaterThan(2));
+    expect(screen.queryByText(hint)).toBeNull();
+});
+
 test('the confirmed start list of one program is saved on the way from its starts and back', async () => {
     let backs = 0;
     const { program } = openReports({}, { coordinatorProgramId: 'dressage', onBack: () => backs++ });

@@ -242,6 +242,7 @@ function OrderNotes({ programId, isConfirmed }: { programId: string; isConfirmed
     const { value: draw, loading } = useLoad(read, '');
     const { doubt } = useOrderState(draw, false, !loading);
     if (!draw) return null;
+    const isInForce = draw.current !== null && draw.office?.overrulesSaved === false;
     const own = draw.current
         ? 'Это порядок, сохранённый на этом компьютере.'
         : 'На этом компьютере порядок не сохранён.';
@@ -251,7 +252,7 @@ function OrderNotes({ programId, isConfirmed }: { programId: string; isConfirmed
         : `Порядок, который действует для всех, — в документе «${label}».`;
     return (
         <>
-            {!isConfirmed && confirmed.has(programId) && (
+            {!isConfirmed && confirmed.has(programId) && !isInForce && (
                 <p role="status">
                     {own} {another}
                 </p>
