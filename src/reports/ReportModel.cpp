@@ -126,7 +126,7 @@ static Result<DesktopReportSection> build_start_list(Content content, DesktopRos
         section.rows.push_back(TRY(build_start(context, start, *performance.mapped(), *zone)));
     }
     if (!waiting.empty())
-        return fail(ErrorCode::report_unavailable);
+        return fail(WorkspaceError(ErrorCode::report_unavailable, "В стартовый лист вошли не все допущенные пары. Сохраните новый порядок в разделе «Старты»."));
     return section;
 }
 

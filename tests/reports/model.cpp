@@ -182,7 +182,10 @@ TEST_F(Reports, ListEveryStartOnce)
     EXPECT_TRUE(list(StartList, [](auto& items) { std::swap(items[0], items[2]); }));
     EXPECT_EQ(list(StartList, [](auto& items) { items[2].position = 4; }).error(), ErrorCode::storage_unavailable);
     EXPECT_EQ(list(StartList, [](auto& items) { items[2].performance_id = items[0].performance_id; }).error(), ErrorCode::storage_unavailable);
-    EXPECT_EQ(list(StartList, [](auto& items) { items.pop_back(); }).error(), ErrorCode::report_unavailable);
+
+    auto const lacking = list(StartList, [](auto& items) { items.pop_back(); }).error();
+    EXPECT_EQ(lacking.code, ErrorCode::report_unavailable);
+    EXPECT_TRUE(lacking.message.ends_with("Сохраните новый порядок в разделе «Старты».")) << lacking.message;
 
     auto const confirmed = list(CoordinatorStartList, [](auto&) {}).value();
     EXPECT_EQ(confirmed.headings.back(), "Подтверждено координатором, редакция 7.");
