@@ -189,6 +189,9 @@ test('a workbook holds its texts whole, or is not built', async () => {
     const [sheet] = await readWorkbook(withNote(longest));
     expect(sheet!.rows.at(-1)).toBe(longest);
     expect(sheet!.heights.at(-1)).toBe(409);
+    const named = { ...places, rows: [{ ...places.rows[0]!, cells: ['1', 'Орлов', 'КСК Серебряный ручей'] }] };
+    const [table] = await readWorkbook(makeReport({ sections: [named] }));
+    expect(table!.heights.at(-2)).toBe(45); // three lines, since no two of the words fit in one
     await expect(buildReportXlsx(withNote(longest + 'я'))).rejects.toThrow('Значение не помещается в ячейку XLSX.');
     const [row] = places.rows;
     await expect(

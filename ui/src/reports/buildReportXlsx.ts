@@ -146,7 +146,21 @@ function buildReportRow(values: string[], widths: number[], style = plain): Cell
 function countLines(text: string, width: number): number {
     if (text.length > longestCell) throw codedError('report_writing_failed', 'Значение не помещается в ячейку XLSX.');
     const lineLength = Math.max(1, 0.8 * width);
-    return text
-        .split(/\r\n|\r|\n/)
-        .reduce((count, line) => count + Math.max(1, Math.ceil(line.length / lineLength)), 0);
+    return text.split(/\r\n|\r|\n/).reduce((count, line) => count + countWrappedLines(line, lineLength), 0);
+}
+
+// A word that doesn't fit behind the others begins a line, and only one that is longer than that is broken.
+function countWrappedLines(line: string, lineLength: number): number {
+    let count = 1;
+    let used = 0; // of the last line
+    for (const { length } of line.split(' ')) {
+        if (used > 0 && used + length > lineLength) {
+            count++;
+            used = 0;
+        }
+        const breaks = Math.max(0, Math.ceil(length / lineLength) - 1);
+        count += breaks;
+        used += length - breaks * lineLength + 1;
+    }
+    return count;
 }
