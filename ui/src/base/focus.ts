@@ -73,6 +73,14 @@ export function takeFocus(element: HTMLElement, options?: FocusOptions) {
     if (element instanceof HTMLInputElement) element.select();
 }
 
+// For an element that may have lost the focus. Effects also run while the focus moves from one field to the next, when nothing has it:
+// it is lost only if nothing has it after that.
+export function giveBackFocus(element: HTMLElement) {
+    setTimeout(() => {
+        if (document.activeElement === document.body) takeFocus(element, { preventScroll: true });
+    });
+}
+
 // For the `onFocus` of what may be taller than the window: whoever comes to it by the keys reads it from the top.
 export function showTop({ target, currentTarget }: FocusEvent<HTMLElement>) {
     if (target !== currentTarget || !target.matches(':focus-visible')) return;

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useId, useRef, useState, type RefObject } from 'react';
 import { Alert } from '../base/Alert';
-import { intoView, makeWay, takeFocus } from '../base/focus';
+import { giveBackFocus, intoView, makeWay, takeFocus } from '../base/focus';
 import { answerLater, currentPress, isLastPress } from '../base/presses';
 import { readErrorCode, readErrorMessage } from './errors';
 
@@ -55,11 +55,11 @@ export function useAction({ running: shared, onBusyChange, problemId: givenId }:
     const asked = useRef(currentPress());
     useEffect(() => {
         if (busy) return;
-        const lost = document.activeElement === document.body ? focused.current : null;
+        const before = focused.current;
         focused.current = null;
         const toMend = problem?.field && isLastPress(asked.current) && document.getElementById(problem.field);
         if (toMend) takeFocus(toMend);
-        else if (lost instanceof HTMLElement) takeFocus(lost, { preventScroll: true });
+        else if (before instanceof HTMLElement) giveBackFocus(before);
     }, [problem, busy]);
 
     const setProblem = useCallback((problem: Problem | null) => {
