@@ -731,19 +731,26 @@ test('the keys find a pair by its place or name, and lead back to it', async () 
     expect(focused()).toBe('mark:H:1');
 });
 
-test('results that arrive from elsewhere leave alone what is typed', async () => {
-    const { save } = startResults(dressage);
-    const { rerender } = render(<Editor id="dressage" cloudScoreRevision={1} />);
-    await press('Орлов Пётр · Буран');
-    await user.keyboard('7');
-    const input = readProtocolInput(new FormData(), dressage);
-    if (input.discipline === 'dressage') input.sheets[0]!.marks.forEach((mark) => (mark.mark = '6.000'));
-    const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: null, reason: null };
-    save('p2', { ...command, expectedRevision: 0, input });
-    rerender(<Editor id="dressage" cloudScoreRevision={2} />);
-    await screen.findByRole('cell', { name: 'Черновик' });
-    expect(['1', '2'].map((number) => field(`Оценка H, ${number} · Шаг`).value)).toEqual(['7', '']);
-});
+test.each([
+    ['7', ',5', ['7,5', '']],
+    ['', '8', ['8', '6,000']],
+])(
+    'results that arrive from elsewhere leave alone what is typed (%s), and give way to what is typed next',
+    async (before, next, marks) => {
+        const { save } = startResults(dressage);
+        const { rerender } = render(<Editor id="dressage" cloudScoreRevision={1} />);
+        await press('Орлов Пётр · Буран');
+        if (before) await user.keyboard(before);
+        const input = readProtocolInput(new FormData(), dressage);
+        if (input.discipline === 'dressage') input.sheets[0]!.marks.forEach((mark) => (mark.mark = '6.000'));
+        const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: null, reason: null };
+        save('p2', { ...command, expectedRevision: 0, input });
+        rerender(<Editor id="dressage" cloudScoreRevision={2} />);
+        await screen.findByRole('cell', { name: 'Черновик' });
+        await user.keyboard(next);
+        expect(['1', '2'].map((number) => field(`Оценка H, ${number} · Шаг`).value)).toEqual(marks);
+    },
+);
 
 test('the norms of time open the entry of jumping results, until the first of them is saved', async () => {
     const { commands, stored, named } = startResults({ ...jumping, jumpingSetup: null });

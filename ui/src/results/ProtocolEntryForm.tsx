@@ -102,12 +102,13 @@ export function ProtocolEntryForm(props: Props) {
     }, [isUnsaved]);
 
     // Where the operator is, what is typed next replaces a text that another record has just brought there, but never his own.
-    const focused = document.activeElement;
-    const textBefore = focused instanceof HTMLInputElement && focused.value;
+    const held = useRef(texts); // by the fields, up to the last key
     useLayoutEffect(() => {
-        const isIn = focused instanceof HTMLInputElement && form.current!.contains(focused);
-        if (isIn && focused.value !== textBefore) focused.select();
-    });
+        const field = document.activeElement;
+        const isIn = field instanceof HTMLInputElement && form.current!.contains(field);
+        if (isIn && field.value !== (held.current.get(field.name) ?? '')) field.select();
+        held.current = texts;
+    }, [texts]);
 
     const findField = (name: string) => form.current?.elements.namedItem(name) as HTMLInputElement | null;
     const fieldOf: FieldOf = (name) => ({
@@ -120,6 +121,7 @@ export function ProtocolEntryForm(props: Props) {
     function type({ target }: ChangeEvent<HTMLInputElement | HTMLSelectElement>) {
         const { name, value } = target;
         const isUnticked = target.type === 'checkbox' && !(target as HTMLInputElement).checked;
+        held.current = new Map([...held.current, [name, value]]);
         protocol.type(name, isUnticked ? '' : value);
         if (!wrong.includes(name) || findWrongValue(name, value, state)) return;
         setWrong(wrong.filter((other) => other !== name));
