@@ -54,7 +54,10 @@ export function useAction({ running: shared, onBusyChange, problemId: givenId }:
     const focused = useRef<Element | null>(null);
     const asked = useRef(currentPress());
     useEffect(() => {
-        if (busy) return;
+        if (busy) {
+            if (!focused.current?.matches(':disabled')) focused.current = null; // whoever leaves it has gone on
+            return;
+        }
         const before = focused.current;
         focused.current = null;
         const toMend = problem?.field && isLastPress(asked.current) && document.getElementById(problem.field);
