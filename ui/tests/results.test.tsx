@@ -444,6 +444,47 @@ test('whoever types one protocol after the other is stopped at one that is confi
     expect(focused()).toBe('mark:H:1');
 });
 
+test.each([
+    ['saved', 'mark:H:2'],
+    ['saved only then', 'mark:H:2'],
+    ['typed', 'mark:H:2'],
+    ['refused', 'mark:H:1'],
+])(
+    'whoever types one protocol after the other is stopped at one that was begun (%s), and goes on there once he has chosen it',
+    async (begun, found) => {
+        const { commands, saved, save } = startResults(dressage);
+        const answer = commands.save_desktop_result!;
+        const input = readProtocolInput({ get: (field) => (field === 'mark:H:1' ? '6' : null) }, dressage);
+        const command = { expectedRevision: 0, expectedSetupRevision: null, paperConfirmed: false, reason: null };
+        const saveDraft = () => save('p1', { ...command, input, operatorName: null });
+        if (begun === 'saved') saveDraft();
+        render(<Editor id="dressage" />);
+        await press('Семёнова Анна · Алмаз');
+        if (begun === 'typed') await user.keyboard('6');
+        if (begun === 'refused') await user.keyboard('75');
+        if (begun === 'refused') await press('Сохранить черновик');
+        if (!begun.startsWith('saved')) await user.click(field('Подтверждаю перенос бумажного решения судьи C'));
+
+        await press('Орлов Пётр · Буран');
+        let finish = () => {};
+        commands.save_desktop_result = async (...call) => {
+            await new Promise<void>((resolve) => (finish = resolve));
+            return answer(...call);
+        };
+        await enter('7');
+        await user.keyboard('{Enter}');
+        if (begun === 'saved only then') saveDraft();
+        finish();
+        await screen.findByText('Подтверждённый протокол сохранён, результат рассчитан.');
+        await user.keyboard('{Enter}{Enter}');
+        expect([focused(), saved.length]).toEqual(['transferred', 1]);
+        await user.keyboard('8');
+        await screen.findByText(/^Ввод остановлен/);
+        await user.keyboard('{Escape}{Escape}{Enter}');
+        expect(focused()).toBe(found);
+    },
+);
+
 test('whoever looks for a pair by the keys after a protocol was confirmed opens it to correct it', async () => {
     startConfirmed('p1');
     render(<Editor id="dressage" />);

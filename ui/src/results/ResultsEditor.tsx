@@ -1,7 +1,7 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react';
 import { Alert } from '../base/Alert';
-import { makeWay, useLaterFocus } from '../base/focus';
-import { currentPress, ignoreHeldPress, isNextPress, type Press } from '../base/presses';
+import { makeWay, takeFocus, useLaterFocus } from '../base/focus';
+import { currentPress, ignoreHeldPress, isLastPress, isNextPress, type Press } from '../base/presses';
 import { Busy, useBusy } from '../client/busy';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad } from '../client/useLoad';
@@ -13,7 +13,7 @@ import { ClassPlacesPanel } from './ClassPlacesPanel';
 import { JumpingTimeNormsForm, OverruledNorms, showNorms, UnsavedNorms } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
-import { findGap, listFields } from './protocolFields';
+import { findGap, isBegun, listFields } from './protocolFields';
 import { useLostDigits } from './useLostDigits';
 import { useSaveTurns } from './useSaveTurns';
 import { useShownOrder } from './useShownOrder';
@@ -42,8 +42,9 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
-    // The pair to which the keys have just led after a new protocol was confirmed, and the press that did.
-    const ledTo = useRef<{ id: string; press: Press }>(undefined);
+    // The pair to which the keys have just led after a protocol was confirmed, or corrected, and the press that did.
+    const ledTo = useRef<{ id: string; press: Press; corrects: boolean }>(undefined);
+    const ledInto = useRef<Press>(undefined); // the last Enter of those that have led on into the selected protocol
     const focusLater = useLaterFocus();
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
@@ -75,35 +76,60 @@ export function ResultsEditor(props: EditorProps) {
 
     const focusPair = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
-    function leadOnFrom(row: ResultRow, wasCorrected = false) {
+    function leadOnFrom(row: ResultRow, corrects = false) {
         const next = state!.rows[state!.rows.indexOf(row) + 1];
         const press = currentPress();
-        ledTo.current = next && press.key && !wasCorrected ? { id: next.performanceId, press } : undefined;
+        ledTo.current = next && press.key ? { id: next.performanceId, press, corrects } : undefined;
         focusPair(next ?? row);
+    }
+
+    function findFields() {
+        const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
+        return form ? listFields(form, state!.profile) : [];
     }
 
     function select({ performanceId, current }: ResultRow) {
         setSelected(performanceId);
         setStatus(null);
         const isRefused = refused.includes(performanceId);
-        // Whoever confirms one protocol after the other, without a look at the page, is not there to correct the next one.
+        // Whoever confirms one protocol after the other by the keys types the next one from its start, without a look at the page.
+        // Where it holds anything, he comes to the box at its end: that takes no digit, and the first one stops him.
         const [led, press] = [ledTo.current, currentPress()];
-        const typesOn = led?.id === performanceId && press.key === 'Enter' && isNextPress(press, led.press);
-        const corrects = current?.paperConfirmed && !typesOn;
+        const isLed = led?.id === performanceId && press.key && isNextPress(press, led.press);
+        const typesOn = isLed && !(led.corrects && current?.paperConfirmed);
         ledTo.current = undefined;
+        ledInto.current = typesOn ? press : undefined;
         // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected, and one that could
         // not be saved at what is in its way.
         focusLater(() => {
-            const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
+            const fields = findFields();
+            const form = fields[0]?.form;
             if (!form) return null;
-            const fields = listFields(form, state!.profile);
+            if (typesOn && isBegun(fields)) return fields.at(-1);
             const gap = findGap(fields);
             const wayOn =
                 isRefused && form.querySelector('[aria-invalid], [name="compare"], [name="continue"], [name="review"]');
             if (wayOn) return wayOn;
-            if (gap && !(corrects && gap.name === 'transferred')) return gap;
+            if (gap && !(current?.paperConfirmed && gap.name === 'transferred')) return gap;
             return isRefused && !gap ? form.querySelector('[name="paper"]') : fields[0];
         });
+    }
+
+    // A colleague's record may arrive there before his first key.
+    useLayoutEffect(() => {
+        if (!ledInto.current || !isLastPress(ledInto.current)) return;
+        const fields = findFields();
+        if (isBegun(fields)) takeFocus(fields.at(-1)!);
+    }, [state]);
+    // And an Enter too many decides nothing there.
+    function checkKey(event: KeyboardEvent) {
+        ignoreHeldPress(event);
+        const press = currentPress();
+        if (event.key !== 'Enter' || !ledInto.current || !isNextPress(press, ledInto.current)) return;
+        ledInto.current = press;
+        if (!isBegun(findFields())) return;
+        event.preventDefault();
+        event.stopPropagation();
     }
 
     async function configure(expectedRevision: number, timing: JumpingSetup['timing'], timeAllowed: string[]) {
@@ -192,7 +218,7 @@ export function ResultsEditor(props: EditorProps) {
             aria-labelledby={titleId}
             aria-busy={!state && !failure}
             ref={section}
-            onKeyDownCapture={ignoreHeldPress}
+            onKeyDownCapture={checkKey}
             onFocus={({ target }) => noteFocus(target)}
             onBlur={({ relatedTarget }) => noteFocus(relatedTarget)}
         >

@@ -25,6 +25,9 @@ const isMark = ({ name }: Field) => name.startsWith('mark:');
 const isEmpty = (field: Field) =>
     field instanceof HTMLInputElement && field.type === 'checkbox' ? !field.checked : field.value.trim() === '';
 
+// Whether anything was saved or typed there. A reason is asked for only where something is saved.
+export const isBegun = (fields: Field[]) => fields.some((field) => field.name === 'reason' || !isEmpty(field));
+
 // The first gap that is still to be filled. Who did not finish has no marks or times for the rest.
 export function findGap(fields: Field[]): Field | undefined {
     const valuesOf = (key: string) => fields.filter(({ name }) => name.split(':')[0] === key).map(({ value }) => value);
