@@ -1,6 +1,6 @@
-// Secretaries type protocols from paper, quickly and without a look at the screen. Saves take long, colleagues are quicker, and now and
-// then there is an Enter too few or too many. Whatever happens, a value is saved for the rider and in the field for which it was typed,
-// or not at all, and then the page says so.
+// Secretaries type protocols from paper, quickly and without a look at the screen. Saves take long, colleagues are quicker, some
+// protocols were begun or confirmed before, and now and then there is an Enter too few or too many. Whatever happens, a value is saved
+// for the rider and in the field for which it was typed, or not at all, and then the page says so.
 //
 // A seed decides all of it: up to six protocols, of dressage when it is odd, of show jumping when it is even. For a long run, name the
 // first seed and how many there are: TYPIST='100 80' TREVALON=../../build/dev/trevalon npm test typist.test.js
@@ -10,7 +10,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { makeRoster, openRoster, reader, startProgram } from './program.js';
 
 const [first, count] = (process.env.TYPIST ?? '').split(' ').map(Number);
-const seeds = first ? Array.from({ length: count }, (_, i) => first + i) : [412, 525]; // these two meet every kind of trouble
+const seeds = first ? Array.from({ length: count }, (_, i) => first + i) : [50, 51, 78]; // these meet every kind of trouble
 
 test('what is typed without a look at the page is saved in its place or not at all', { concurrency: 3 }, (context) =>
     Promise.all(seeds.map((seed) => context.test(`seed ${seed}`, () => typeProtocols(seed)))),
@@ -27,12 +27,16 @@ async function typeProtocols(seed) {
         await page.evaluate(standBetween);
         const pairs = await openProgram(page, home, isJumping);
         const random = randomFrom(seed);
+        const isLucky = random() < 0.3; // nothing hinders him but slow saves
+        const happens = (chance) => random() < chance && !isLucky;
         const protocols = pairs.map((pair, i) => ({
             ...pair,
-            ...writeProtocol(isJumping, i, random),
-            ...chooseTrouble(pairs, i, random),
+            ...writeProtocol(isJumping, i, random, happens),
+            ...chooseTrouble(pairs, i, random, happens),
         }));
         await page.evaluate((protocols) => (window.protocols = protocols), protocols);
+        await page.evaluate(saveFormer);
+        for (const section of ['Резервные копии', 'Результаты']) await reader(page).press(section);
 
         const session = await page.createCDPSession();
         await session.send('Emulation.setCPUThrottlingRate', { rate: random() < 0.3 ? 4 : 1 });
@@ -71,33 +75,55 @@ async function openProgram(page, home, isJumping) {
     return page.$$eval('.desktop-result-pairs-table button', (buttons) => buttons.map(({ value: id, innerText: name }) => ({ id, name })));
 }
 
-// The values of a paper, which tell the pair and the field, and all that is typed for it, with the number of Enters after each.
-function writeProtocol(isJumping, pair, random) {
+// The values of a paper, which tell the pair and the field, and all that is typed for it, with the key that leads on from each and how
+// often it is pressed.
+function writeProtocol(isJumping, pair, random, happens) {
     const marks = Array.from({ length: 12 }, (_, i) => (10 + (((pair * 12 + i) * 7) % 90)) / 10);
-    const values = isJumping ? [(4101 + pair * 101) / 100, 3 + pair, 1 + (pair % 2), 0] : [...marks, 0, 0];
+    const values = isJumping ? [pair % 2 ? 41 + pair : 41.01 + pair, 3 + pair, 1 + (pair % 2), 0] : [...marks, 0, 0];
     const texts = values.map((value) => String(value).replace('.', ','));
     texts.splice(isJumping ? 4 : 12, 0, ...(isJumping ? ['↓', '↓'] : ['↓'])); // no fall, and a result
-    const entries = [...texts, 'Анна', ' ', '', ''].map((text) => ({ text, enters: 1 })); // the last Enter opens the next pair
-    if (random() < 0.3) entries[Math.floor(random() * entries.length)].enters = random() < 0.5 ? 0 : 2;
+    const way = ['Enter', 'Tab', 'ArrowDown'][Math.floor(random() * 3)];
+    const isBetweenMarks = (at) => !isJumping && at < marks.length - 1;
+    const wayFrom = (at) => (way === 'ArrowDown' && !isBetweenMarks(at) ? 'Enter' : way);
+    const entries = [...texts, 'Анна', ' '].map((text, at) => ({ text, key: wayFrom(at), times: 1 }));
+    if (way === 'Tab') entries.push({ text: '', key: 'Tab', times: 1 }); // past the button for drafts
+    entries.push(...['', ''].map((text) => ({ text, key: 'Enter', times: 1 }))); // the last one opens the next pair
+    if (happens(0.3)) entries[Math.floor(random() * entries.length)].times = random() < 0.5 ? 0 : 2;
     return { values, entries, looksUp: random() < 0.4 };
 }
 
-// What happens when the page saves a protocol: a colleague has just saved the same one or one of the next, or it is refused.
-function chooseTrouble(pairs, i, random) {
+// What was there before, and what happens when the page saves a protocol: a colleague has just saved the same one or one of the next,
+// it is refused, or the save ends just as its typist moves on.
+function chooseTrouble(pairs, i, random, happens) {
     const choose = (...choices) => choices[Math.floor(random() * choices.length)];
     return {
         delay: choose(0, 0, 300, 1000, 2000) * random(),
-        overtaken: random() < 0.3 ? pairs[i + choose(0, 1, 2)]?.id : undefined,
+        overtaken: happens(0.3) ? pairs[i + choose(0, 1, 2)]?.id : undefined,
         isDraft: random() < 0.3,
-        refusal: random() < 0.15 ? 'score_sync_pending' : undefined,
+        refusal: happens(0.15) ? 'score_sync_pending' : undefined,
+        endsUnderTab: random() < 0.5,
+        former: i > 0 && happens(0.4) ? choose('confirmed', 'draft', 'draft') : undefined,
+        gap: Math.floor(random() * 4), // of the draft
     };
 }
 
 // Runs in the page: brings the troubles between it and the program, and keeps a diary of what was typed where.
 function standBetween() {
     const { invoke } = trevalon;
-    Object.assign(window, { saving: 0, savedAt: 0, diary: [], byColleagues: [] });
+    Object.assign(window, { askProgram: invoke, saving: 0, savedAt: 0, diary: [], byColleagues: [] });
     const note = (text, value) => diary.push([text, JSON.stringify(value).replace(/"(assignment|element)Id":"[^"]+",?/g, '')]);
+
+    const wait = (time) => new Promise((done) => setTimeout(done, time));
+    // Lets the answer come just before the next Tab, and keeps the page too busy to show it by then.
+    const endUnderTab = () =>
+        new Promise((end) => {
+            window.beforeTab = async () => {
+                window.beforeTab = undefined;
+                end();
+                for (let step = 0; step < 100; step++) await null; // whoever has asked goes on
+                for (const until = performance.now() + 50; performance.now() < until; );
+            };
+        });
 
     async function saveAsColleague(performanceId, isDraft, { command, ...args }, options) {
         let marks = 0;
@@ -115,12 +141,14 @@ function standBetween() {
 
     async function save(args, options) {
         const protocol = protocols.find(({ id }) => id === args.performanceId);
-        const { delay, overtaken, isDraft, refusal } = protocol;
-        await new Promise((done) => setTimeout(done, delay));
+        const { delay, overtaken, isDraft, refusal, endsUnderTab } = protocol;
+        await wait(delay);
         protocol.overtaken = undefined;
         if (overtaken) await saveAsColleague(overtaken, isDraft, args, options).catch(() => {}); // who may be late as well
         if (refusal && args.command.paperConfirmed) throw { code: refusal, message: 'Сначала проверьте расхождения.' };
-        return invoke('save_desktop_result', args, options);
+        const answer = await invoke('save_desktop_result', args, options);
+        if (endsUnderTab) await Promise.race([endUnderTab(), wait(1000)]);
+        return answer;
     }
 
     async function pass(name, args, options) {
@@ -151,9 +179,38 @@ function standBetween() {
     addEventListener('keydown', noteKey, true);
 }
 
+// Runs in the page: some of the protocols are there before, confirmed or with a gap.
+async function saveFormer() {
+    const { profile, jumpingSetup } = await askProgram('get_desktop_results', program.args, program.options);
+    for (const { id: performanceId, values, former, gap } of protocols) {
+        if (!former) continue;
+        const texts = values.map((value, at) => (former === 'draft' && at === gap ? null : value));
+        const count = profile.elements.length;
+        const decision = { disposition: 'score', reason: null };
+        const [elapsed, knockdowns, waterFaults, disobediences] = texts;
+        const sheets = profile.assignments.map(({ id: assignmentId }, judge) => ({
+            assignmentId,
+            marks: profile.elements.map(({ id }, at) => ({ elementId: id, mark: texts[judge * count + at]?.toString() ?? null })),
+        }));
+        const input = jumpingSetup
+            ? { phases: [{ elapsed: elapsed?.toString() ?? null, knockdowns, waterFaults, disobediences, fallen: false }], decision }
+            : { sheets, officialRecord: { ...decision, schemeErrors: 0, technicalErrors: 0 } };
+        const command = {
+            expectedRevision: 0,
+            expectedSetupRevision: jumpingSetup?.revision ?? null,
+            input: { discipline: profile.discipline, ...input },
+            paperConfirmed: former === 'confirmed',
+            operatorName: 'Вера',
+            reason: null,
+        };
+        await askProgram('save_desktop_result', { ...program.args, performanceId, command }, program.options);
+        byColleagues.push(`${performanceId} 1`);
+    }
+}
+
 // Answers the pairs that the page has asked to check, since it has stopped to take keys.
 async function typeAll(page, session, protocols, random) {
-    const codes = { Enter: 13, Escape: 27, ' ': 32, ArrowDown: 40 };
+    const codes = { Tab: 9, Enter: 13, Escape: 27, ' ': 32, ArrowDown: 40 };
     let taken; // by the page, as far as it has come
     function send(type, key) {
         const text = key === 'Enter' ? '\r' : key.length === 1 ? key : undefined;
@@ -168,6 +225,7 @@ async function typeAll(page, session, protocols, random) {
     // The next key goes down before this one comes up, and nobody waits for the page.
     async function press(key) {
         if (held === key) release();
+        if (key === 'Tab') session.send('Runtime.evaluate', { expression: 'window.beforeTab?.()' });
         send('keyDown', key);
         await sleep(25);
         release();
@@ -180,24 +238,29 @@ async function typeAll(page, session, protocols, random) {
         await button.click();
     }
 
+    const isEmpty = ({ id }) => page.$eval(`button[value="${id}"]`, (button) => /ещё не внесены/.test(button.closest('tr').innerText));
+
     const warned = new Set();
     let last = []; // what was typed since a look at the page, and what was typed just before it
     await open(protocols[0]);
-    for (const [i, { id, entries, looksUp }] of protocols.entries()) {
+    for (let i = 0; i < protocols.length; i++) {
+        const { id, entries, looksUp } = protocols[i];
         last.push(id);
-        for (const { text, enters } of entries) {
+        if (random() < 0.3) await sleep(random() * 500); // to turn over the paper
+        for (const { text, key, times } of entries) {
             for (const key of text) await press(key === '↓' ? 'ArrowDown' : key);
-            for (let enter = 0; enter < enters; enter++) await press('Enter');
+            for (let time = 0; time < times; time++) await press(key);
         }
-        const next = protocols[i + 1];
-        if (next && !looksUp) continue;
+        if (i < protocols.length - 1 && !looksUp) continue;
         release();
         await taken;
         if (await page.evaluate(() => document.body.innerText.includes('Ввод остановлен'))) {
             for (const id of last) warned.add(id);
             await press('Escape');
             release();
-            if (next) await open(next);
+            // What others have begun he leaves to them.
+            while (protocols[i + 1] && !(await isEmpty(protocols[i + 1]))) warned.add(protocols[++i].id);
+            if (protocols[i + 1]) await open(protocols[i + 1]);
         }
         last = [id];
     }
@@ -215,26 +278,31 @@ async function readOutcome() {
 }
 
 function findFaults(protocols, warned, { histories, told }) {
+    const hasSlip = ({ entries }) => entries.some(({ times }) => times !== 1);
+    const isAnyHindered = protocols.some((protocol) => hasSlip(protocol) || protocol.refusal || protocol.former || protocol.overtaken);
     const faults = [];
-    for (const [i, { id, name, values, entries, refusal }] of protocols.entries()) {
-        const fields = entries.map(({ text, enters }) => text + '⏎'.repeat(enters)).join('').split('⏎'); // as the keys fill them
+    for (const [i, { id, name, values, entries, refusal, former }] of protocols.entries()) {
+        const typed = entries.map(({ text, times }) => text + '⏎'.repeat(times)).join('');
+        const isPushedOn = protocols[i - 1]?.entries.slice(-3).some(({ times }) => times > 1); // by an Enter too many before it
+        const fields = (isPushedOn ? '⏎' + typed : typed).split('⏎'); // as the keys fill them
         const own = histories[i].filter(({ isColleagues }) => !isColleagues);
         for (const { revision, input, reason, paperConfirmed } of own) {
             const before = histories[i].find((saved) => saved.revision === revision - 1);
             const kept = before ? listValues(before.input) : [];
             const isRight = (value, at) =>
                 [null, values[at], kept[at]].includes(value) ||
-                // Where an Enter is missing, two counts run together, and nobody can tell.
+                // Where an Enter is missing, two counts run together, and after one too many they are one field off: nobody can tell.
                 (input.phases && !paperConfirmed && value === toNumber(fields[at]));
             const saved = listValues(input);
-            const decision = (input.officialRecord ?? input.decision)?.disposition ?? 'score';
+            const hasFallen = input.phases?.[0].fallen && fields[4] !== '↓↓';
+            const decision = hasFallen ? 'fallen' : ((input.officialRecord ?? input.decision)?.disposition ?? 'score');
             if (!saved.every(isRight) || decision !== 'score')
                 faults.push(`${name}, revision ${revision}: saved ${decision} ${saved}, typed score ${values}`);
             if (before?.paperConfirmed) faults.push(`${name}, revision ${revision}: replaced a confirmed one, since ${reason}`);
         }
-        if (warned.has(id) || own.some(({ paperConfirmed }) => paperConfirmed)) continue;
-        const hasSlip = [...(protocols[i - 1]?.entries ?? []), ...entries].some(({ enters }) => enters !== 1);
-        const isHindered = hasSlip || refusal || protocols.some(({ overtaken }) => overtaken === id);
+        if ((warned.has(id) && isAnyHindered) || own.some(({ paperConfirmed }) => paperConfirmed)) continue;
+        const isAstray = protocols.slice(Math.max(i - 1, 0), i + 1).some(hasSlip);
+        const isHindered = isAstray || refusal || former || protocols.some(({ overtaken }) => overtaken === id);
         if (!isHindered) faults.push(`${name}: not saved, though nothing hindered it`);
         else if (!told.includes(name)) faults.push(`${name}: not saved, and the page doesn't say so`);
     }
