@@ -1,7 +1,6 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { Alert } from '../base/Alert';
-import { makeWay, takeFocus, useLaterFocus } from '../base/focus';
-import { currentPress, ignoreHeldPress, isLastPress, isNextPress, type Press } from '../base/presses';
+import { makeWay } from '../base/focus';
 import { Busy, useBusy } from '../client/busy';
 import type { JumpingSetup, ResultRow, ResultSaveCommand } from '../client/records';
 import { useLoad } from '../client/useLoad';
@@ -13,11 +12,11 @@ import { ClassPlacesPanel } from './ClassPlacesPanel';
 import { JumpingTimeNormsForm, OverruledNorms, showNorms, UnsavedNorms } from './JumpingTimeNormsForm';
 import { PerformanceTable } from './PerformanceTable';
 import { ProtocolEntryForm } from './ProtocolEntryForm';
-import { findGap, isBegun, listFields } from './protocolFields';
 import { useLostDigits } from './useLostDigits';
 import { useSaveTurns } from './useSaveTurns';
 import { useShownOrder } from './useShownOrder';
 import { useFormTexts } from './useFormTexts';
+import { useWayThroughPairs } from './useWayThroughPairs';
 import './results.css';
 
 // The results of one program: entered pair by pair, with the places that follow from them.
@@ -42,10 +41,7 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
-    // The pair to which the keys have just led after a protocol was confirmed, or corrected, and the press that did.
-    const ledTo = useRef<{ id: string; press: Press; corrects: boolean }>(undefined);
-    const ledInto = useRef<Press>(undefined); // the last Enter of those that have led on into the selected protocol
-    const focusLater = useLaterFocus();
+    const way = useWayThroughPairs(section, state);
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
     const hasUnsavedNorms = norms.isTyped && !areNormsFixed;
@@ -74,62 +70,10 @@ export function ResultsEditor(props: EditorProps) {
             .filter(Boolean)
             .join(', ');
 
-    const focusPair = (row: ResultRow | undefined) =>
-        focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
-    function leadOnFrom(row: ResultRow, corrects = false) {
-        const next = state!.rows[state!.rows.indexOf(row) + 1];
-        const press = currentPress();
-        ledTo.current = next && press.key ? { id: next.performanceId, press, corrects } : undefined;
-        focusPair(next ?? row);
-    }
-
-    function findFields() {
-        const form = section.current?.querySelector<HTMLFormElement>('section.results-form:not([hidden]) > form');
-        return form ? listFields(form, state!.profile) : [];
-    }
-
-    function select({ performanceId, current }: ResultRow) {
-        setSelected(performanceId);
+    function select(row: ResultRow) {
+        setSelected(row.performanceId);
         setStatus(null);
-        const isRefused = refused.includes(performanceId);
-        // Whoever confirms one protocol after the other by the keys types the next one from its start, without a look at the page.
-        // Where it holds anything, he comes to the box at its end: that takes no digit, and the first one stops him.
-        const [led, press] = [ledTo.current, currentPress()];
-        const isLed = led?.id === performanceId && press.key && isNextPress(press, led.press);
-        const typesOn = isLed && !(led.corrects && current?.paperConfirmed);
-        ledTo.current = undefined;
-        ledInto.current = typesOn ? press : undefined;
-        // A protocol that is typed in part goes on at its first gap. A confirmed one is opened to be corrected, and one that could
-        // not be saved at what is in its way.
-        focusLater(() => {
-            const fields = findFields();
-            const form = fields[0]?.form;
-            if (!form) return null;
-            if (typesOn && isBegun(fields)) return fields.at(-1);
-            const gap = findGap(fields);
-            const wayOn =
-                isRefused && form.querySelector('[aria-invalid], [name="compare"], [name="continue"], [name="review"]');
-            if (wayOn) return wayOn;
-            if (gap && !(current?.paperConfirmed && gap.name === 'transferred')) return gap;
-            return isRefused && !gap ? form.querySelector('[name="paper"]') : fields[0];
-        });
-    }
-
-    // A colleague's record may arrive there before his first key.
-    useLayoutEffect(() => {
-        if (!ledInto.current || !isLastPress(ledInto.current)) return;
-        const fields = findFields();
-        if (isBegun(fields)) takeFocus(fields.at(-1)!);
-    }, [state]);
-    // And an Enter too many decides nothing there.
-    function checkKey(event: KeyboardEvent) {
-        ignoreHeldPress(event);
-        const press = currentPress();
-        if (event.key !== 'Enter' || !ledInto.current || !isNextPress(press, ledInto.current)) return;
-        ledInto.current = press;
-        if (!isBegun(findFields())) return;
-        event.preventDefault();
-        event.stopPropagation();
+        way.open(row, refused.includes(row.performanceId));
     }
 
     async function configure(expectedRevision: number, timing: JumpingSetup['timing'], timeAllowed: string[]) {
@@ -142,7 +86,7 @@ export function ResultsEditor(props: EditorProps) {
         });
         results.replace(configured);
         setStatus('Нормы времени сохранены.');
-        focusPair(configured.rows.find(({ performanceId }) => performanceId === selected) ?? configured.rows[0]);
+        way.leadTo(configured.rows.find(({ performanceId }) => performanceId === selected) ?? configured.rows[0]);
         return configured.jumpingSetup;
     }
 
@@ -191,8 +135,8 @@ export function ResultsEditor(props: EditorProps) {
             maySave={!hasUnsavedNorms && (!busy || turns.count > 0)}
             onTyped={note(setTyped, row)}
             onRefused={note(setRefused, row)}
-            onLeave={() => focusPair(row)}
-            onNext={(wasCorrected) => leadOnFrom(row, wasCorrected)}
+            onLeave={() => way.leadTo(row)}
+            onNext={(wasCorrected) => way.leadOnFrom(row, wasCorrected)}
             inTurn={turns.inTurn}
             submit={(command) => submit(row, command)}
             history={() => invoke('get_desktop_result_history', { programId, performanceId: row.performanceId })}
@@ -218,7 +162,7 @@ export function ResultsEditor(props: EditorProps) {
             aria-labelledby={titleId}
             aria-busy={!state && !failure}
             ref={section}
-            onKeyDownCapture={checkKey}
+            onKeyDownCapture={way.checkKey}
             onFocus={({ target }) => noteFocus(target)}
             onBlur={({ relatedTarget }) => noteFocus(relatedTarget)}
         >
