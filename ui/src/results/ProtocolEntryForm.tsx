@@ -13,25 +13,9 @@ import { Alert } from '../base/Alert';
 import { makeWay, useLaterFocus } from '../base/focus';
 import { currentPress } from '../base/presses';
 import { useBusy } from '../client/busy';
-import { readErrorCode, readErrorMessage } from '../client/errors';
-import type {
-    JumpingSetup,
-    ResultInput,
-    ResultRow,
-    ResultSaveCommand,
-    ResultsView,
-    SavedResult,
-} from '../client/records';
+import type { JumpingSetup, ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../client/records';
 import { ActionStatus } from '../client/useAction';
-import { useWorkspaceAction } from '../client/workspace';
-import {
-    findWrongValue,
-    readProtocolInput,
-    readText,
-    showResult,
-    WrongValue,
-    type FieldOf,
-} from '../protocols/protocolInput';
+import { findWrongValue, readProtocolInput, readText, WrongValue, type FieldOf } from '../protocols/protocolInput';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
 import { DressageProtocolFields } from './DressageProtocolFields';
 import { JumpingProtocolFields } from './JumpingProtocolFields';
@@ -39,7 +23,7 @@ import { PaperTransferFields } from './PaperTransferFields';
 import { findGap, listFields, moveByKey } from './protocolFields';
 import { ResultHistory } from './ResultHistory';
 import { SavedResultSummary } from './SavedResultSummary';
-import { useFormTexts, type Texts } from './useFormTexts';
+import { isUndecided, useProtocolSaving, type EnteredProtocol } from './useProtocolSaving';
 
 interface Props {
     state: ResultsView;
@@ -61,10 +45,8 @@ interface Props {
     notice: ReactNode; // what there is to know before it is saved
 }
 
-const isUndecided = (code: unknown) => code === 'score_sync_pending' || code === 'jumping_sync_pending';
-
 // Takes over the paper protocol of one performance: as drafts with gaps, and at last as the confirmed protocol, of which
-// the program computes the result. Its fields stay usable while it is saved.
+// the program computes the result. How it is saved, while its fields stay usable, stands in `useProtocolSaving`.
 export function ProtocolEntryForm(props: Props) {
     const { state, row, label, hidden, maySave, onTyped, onRefused, onLeave, onNext, inTurn, submit } = props;
     const { history, latest, acceptSetup, refresh, onReview } = props;
@@ -72,34 +54,20 @@ export function ProtocolEntryForm(props: Props) {
     const { profile, jumpingSetup } = state;
     const form = useRef<HTMLFormElement>(null);
     const focusLater = useLaterFocus();
-    const action = useWorkspaceAction();
-    const protocol = useFormTexts(row.current, showResult);
-    const { base, texts } = protocol;
-    const [saving, setSaving] = useState(0); // its saves that are still to be answered
-    const isTyped = protocol.isTyped || saving > 0; // a value that was changed back differs from what is being saved
+    const protocol = useProtocolSaving({ current: row.current, inTurn, submit });
+    const { base, texts, isTyped, hasFailed, outdated, action } = protocol;
     const [wrong, setWrong] = useState<string[]>([]); // the fields that are shown as such
-    const [refused, setRefused] = useState<ResultInput | null>(null); // because its base is outdated
-    const [failed, setFailed] = useState<{ confirms: boolean } | null>(null); // to be saved as its operator wanted
-    const newest = useRef(base); // known before the page shows it
-    newest.current = base;
-    const known = useRef(0); // the revision that was there when its operator came to the form, or that he has saved since
-    const own = useRef(0); // the one that was last saved from here
-    const sent = useRef<{ texts: Texts; confirms: boolean }>(undefined); // by the last press, and not saved yet
 
     useEffect(() => {
         if (!isTyped) return;
         onTyped(true);
         return () => onTyped(false);
     }, [isTyped]);
-
-    // A draft is not enough where the protocol was to be confirmed.
-    const isUnsaved = failed !== null && (isTyped || (failed.confirms && base?.paperConfirmed === false));
-    if (failed && !isUnsaved) setFailed(null); // what is typed next was not refused
     useEffect(() => {
-        if (!isUnsaved) return;
+        if (!hasFailed) return;
         onRefused(true);
         return () => onRefused(false);
-    }, [isUnsaved]);
+    }, [hasFailed]);
 
     // Where the operator is, what is typed next replaces a text that another record has just brought there, but never his own.
     const held = useRef(texts); // by the fields, up to the last key
@@ -141,7 +109,7 @@ export function ProtocolEntryForm(props: Props) {
     }
 
     const noteComing = ({ currentTarget, relatedTarget }: FocusEvent<HTMLFormElement>) => {
-        if (!currentTarget.contains(relatedTarget)) known.current = base?.revision ?? 0;
+        if (!currentTarget.contains(relatedTarget)) protocol.noteComing();
     };
 
     function handleKey(event: KeyboardEvent) {
@@ -160,7 +128,7 @@ export function ProtocolEntryForm(props: Props) {
 
     function save(event: FormEvent<HTMLFormElement>) {
         event.preventDefault();
-        if (!maySave || refused) return;
+        if (!maySave || outdated) return;
         const { submitter } = event.nativeEvent as SubmitEvent;
         const confirms = submitter?.getAttribute('value') === 'paper';
         // Whoever confirms by the keys types on without a look at the page. Where a refusal led him, his next keys would decide
@@ -168,16 +136,15 @@ export function ProtocolEntryForm(props: Props) {
         const looks = !currentPress().key || (!confirms && submitter === document.activeElement);
         if (confirms && !looks) onNext(base?.paperConfirmed);
         try {
-            void send(readCommand(confirms), looks);
+            send(readProtocol(confirms), looks);
         } catch (found) {
             showWrong(found as WrongValue);
-            setFailed({ confirms });
-            sent.current = undefined;
+            protocol.fail(confirms);
             if (looks) focusLater(() => findField((found as WrongValue).field));
         }
     }
 
-    function readCommand(paperConfirmed: boolean): ResultSaveCommand {
+    function readProtocol(paperConfirmed: boolean): EnteredProtocol {
         const reason = readText(texts, 'reason') || null;
         const operatorName = readText(texts, 'operatorName') || null;
         const transferred = texts.get('transferred');
@@ -188,7 +155,6 @@ export function ProtocolEntryForm(props: Props) {
             throw new WrongValue(operatorName ? 'transferred' : 'operatorName', text);
         }
         return {
-            expectedRevision: base?.revision ?? 0,
             expectedSetupRevision: jumpingSetup?.revision ?? null,
             input: readProtocolInput(texts, state),
             paperConfirmed,
@@ -197,34 +163,21 @@ export function ProtocolEntryForm(props: Props) {
         };
     }
 
-    async function send(command: ResultSaveCommand, looks: boolean) {
-        const explain = (rejection: unknown) => {
-            const code = readErrorCode(rejection);
-            if (code === 'results_stale') setRefused(command.input);
-            if (code === 'results_correction_required') setWrong(['reason']); // it was confirmed while this one waited
-            if (looks) focusLater(() => findWayOn(code));
-            return readErrorMessage(rejection, 'Не удалось сохранить протокол.');
-        };
+    function send(entered: EnteredProtocol, looks: boolean) {
         // A protocol without gaps lets the operator go on to the next pair at once. Others may come back to be completed.
         const hasGaps = findGap(listFields(form.current!, profile)) !== undefined;
-        const confirms = command.paperConfirmed;
-        const leadsOn = confirms && looks;
+        const leadsOn = entered.paperConfirmed && looks;
         if (leadsOn && !hasGaps) onNext();
-
-        if (sent.current?.texts === texts && sent.current.confirms === confirms) return; // by the first of two clicks
-        const attempt = (sent.current = { texts, confirms });
-        setFailed(null);
-        setSaving((count) => count + 1);
-        const isSaved = await inTurn(() =>
-            action.run({ status: 'Сохраняем протокол…', failure: explain }, async () => {
-                await storeOrKeep(command, looks);
+        void protocol.save(entered, {
+            looks,
+            onSaved: () => {
                 if (leadsOn && hasGaps) onNext();
-            }),
-        );
-        const isNewest = sent.current === attempt; // or a later attempt tells whether there is something to save
-        if (isNewest) sent.current = undefined;
-        if (isNewest || (!isSaved && !sent.current)) setFailed(isSaved ? null : attempt);
-        setSaving((count) => count - 1);
+            },
+            onRefused: (code) => {
+                if (code === 'results_correction_required') setWrong(['reason']); // it was confirmed while this one waited
+                if (looks) focusLater(() => findWayOn(code));
+            },
+        });
     }
 
     const findWayOn = (code: unknown) => {
@@ -235,50 +188,21 @@ export function ProtocolEntryForm(props: Props) {
         return (texts.get('disposition') && findGap(listFields(form.current!, profile))) || findField('disposition');
     };
 
-    // While it waited for its turn, an earlier state of the same protocol may have been saved.
-    async function store(command: ResultSaveCommand, looks: boolean) {
-        // What a colleague has saved since then stays, and is not corrected by somebody who types without a look at the page.
-        const before = command.reason && !looks ? known.current : command.expectedRevision;
-        newest.current = await submit({ ...command, expectedRevision: Math.max(before, own.current) });
-        own.current = newest.current.revision;
-        known.current = newest.current.revision;
-        protocol.settle(newest.current, texts);
-    }
-
-    // Where other computers have entered something else, the protocol waits for the decision as a draft. A confirmed result never
-    // becomes one.
-    async function storeOrKeep(command: ResultSaveCommand, looks: boolean) {
-        try {
-            await store(command, looks);
-        } catch (rejection) {
-            if (isUndecided(readErrorCode(rejection)) && command.paperConfirmed && !newest.current?.paperConfirmed)
-                await store({ ...command, paperConfirmed: false }, looks);
-            throw rejection;
-        }
-    }
-
     function review() {
         action.setProblem(null); // it may be over when the operator comes back
         onReview();
     }
 
-    function goOn() {
-        setRefused(null);
-        setWrong([]);
-        action.setProblem(null);
-    }
     function keepTyped({ current, setup }: LatestState) {
-        protocol.rebase(current);
-        protocol.type('transferred', '');
+        protocol.keepOwn(current);
+        setWrong([]);
         if (setup) acceptSetup(setup);
-        goOn();
         focusLater(() => findField('draft'));
     }
     async function dropTyped() {
         await refresh();
-        protocol.drop();
-        setFailed(null);
-        goOn();
+        protocol.takeColleagues();
+        setWrong([]);
         focusLater(() => listFields(form.current!, profile)[0]);
     }
 
@@ -319,10 +243,10 @@ export function ProtocolEntryForm(props: Props) {
                     </button>
                 )}
                 <ActionStatus action={action} />
-                {refused && (
+                {outdated && (
                     <CurrentRevision
                         state={state}
-                        typed={refused}
+                        typed={outdated}
                         load={latest}
                         onContinue={keepTyped}
                         onReplace={dropTyped}
@@ -335,7 +259,7 @@ export function ProtocolEntryForm(props: Props) {
                         className="button-secondary"
                         name="draft"
                         value="draft"
-                        disabled={!maySave || refused !== null}
+                        disabled={!maySave || outdated !== null}
                     >
                         Сохранить черновик
                     </button>
@@ -343,7 +267,7 @@ export function ProtocolEntryForm(props: Props) {
                         type="submit"
                         name="paper"
                         value="paper"
-                        disabled={!maySave || refused !== null || !texts.get('transferred')}
+                        disabled={!maySave || outdated !== null || !texts.get('transferred')}
                     >
                         Сохранить подтверждённый протокол и рассчитать
                     </button>
