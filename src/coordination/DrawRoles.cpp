@@ -13,6 +13,7 @@ namespace {
 using State = DrawLanReserveState;
 
 constexpr auto request_of_another = "Файл передачи предназначен для другого запроса. Откройте соревнование, в котором создали запрос, и выберите файл, выпущенный по нему.";
+constexpr auto journal_is_behind = "Копия резерва отстаёт от полученных на этом компьютере стартов или относится к другой линии координатора. Выберите актуальную копию.";
 constexpr auto rearm_does_not_continue = "Файл повторной подготовки должен продолжать журнал последней передачи на этом резерве.";
 
 bool is_in(std::optional<DrawLanReserve> const& reserve, State state)
@@ -203,7 +204,7 @@ Result<> take_over_with_journal(OpenCompetition& own, OpenCompetition& arrived)
     case MissingOrders::None:
         break;
     case MissingOrders::OfItsLine:
-        return fail(draw_lan_conflict("В этой копии журнала нет порядка, который уже получил этот компьютер. Выберите более новую. Если её нет, сделайте координатором компьютер, который получил последние старты."));
+        return fail(draw_lan_conflict(journal_is_behind));
     case MissingOrders::OfOwnPair:
         return fail(draw_lan_conflict("В этой копии журнала нет порядков, подтверждённых на этом компьютере. Проверьте, что она создана на последнем резерве, и восстановите её на другом компьютере с этим составом."));
     }
@@ -258,7 +259,7 @@ static Result<> check_returned_journal(OpenCompetition& journal, OpenCompetition
 {
     if (TRY(find_missing_orders(journal, own)) == MissingOrders::None)
         return {};
-    return fail(draw_lan_conflict("В этом файле нет порядка, который действует на этом компьютере. Выберите файл передачи с компьютера, который его подтвердил."));
+    return fail(draw_lan_conflict(journal_is_behind));
 }
 
 Result<> receive_draw_lan_return(OpenCompetition& own, OpenCompetition* copy, OpenCompetition& arrived)

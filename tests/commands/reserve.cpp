@@ -41,6 +41,8 @@ std::string message_of(TestClient& page, std::string name, TestClient::Arguments
     return text_at(json::parse(answer.json).value(), "message");
 }
 
+constexpr auto journal_is_behind = "Копия резерва отстаёт от полученных на этом компьютере стартов или относится к другой линии координатора. Выберите актуальную копию.";
+
 TestClient::Arguments const main_address { { "address", "10.0.0.1" } };
 TestClient::Arguments const reserve_address { { "address", "10.0.0.2" } };
 
@@ -494,7 +496,7 @@ TEST(ReserveCommands, TakeTheRoleBackFromTheComputerWhoseOrderHolds)
 
     TestClient::Arguments const release { { "request", primary.call<std::string>("request_desktop_draw_lan_return") }, { "confirmed", true } };
     EXPECT_EQ(message_of(primary, "receive_desktop_draw_lan_return", {}, save(reserve, "release_desktop_draw_lan_return", release)),
-        "В этом файле нет порядка, который действует на этом компьютере. Выберите файл передачи с компьютера, который его подтвердил.");
+        journal_is_behind);
     primary.call("receive_desktop_draw_lan_return", {}, {}, save(third, "release_desktop_draw_lan_return", release));
     EXPECT_EQ(role_of(primary), "promoted protected returned");
 }
@@ -626,7 +628,7 @@ TEST(ReserveCommands, RestoreTheJournalOnAThirdComputer)
     EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, {}, backup), "draw_confirmation_required");
     EXPECT_EQ(third.refusal("restore_desktop_draw_lan_reserve_backup", {}, { { "x-trevalon-isolated", "Yes" } }, backup), "draw_confirmation_required");
     EXPECT_EQ(message_of(third, "restore_desktop_draw_lan_reserve_backup", {}, stale, isolated),
-        "В этой копии журнала нет порядка, который уже получил этот компьютер. Выберите более новую. Если её нет, сделайте координатором компьютер, который получил последние старты.");
+        journal_is_behind);
     EXPECT_EQ(describe(third.call<DrawLanFailoverState>("restore_desktop_draw_lan_reserve_backup", {}, isolated, backup)), "promoted");
     EXPECT_EQ(Secretary { station }.confirm(third.call<DrawLanEndpoint>("promote_desktop_draw_lan_reserve", confirmed(reserve_address)), 'b'), 2);
 }
