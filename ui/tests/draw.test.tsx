@@ -154,13 +154,13 @@ test('a pair that came after the draw keeps the list from paper, and starts last
     expect(screen.queryByRole('heading', { name: 'Мастер-лист' })).toBeNull();
 });
 
-test('whoever finds no order with the given gaps reads how they change, drawn and by hand', async () => {
+test('whoever finds no place for a pair under the gaps of the saved order reads how they change', async () => {
     const program = startProgram({ preview_desktop_draw: () => refuse('draw_constraints_failed', 'Нет порядка.') });
     program.saveDraw('dressage');
     await openDraw('dressage');
     await type('Длительность одного выступления, с', '420');
     await press('Предпросмотр жеребьёвки');
-    expect((await screen.findByRole('alert')).textContent).toBe('Нет порядка. Уменьшите интервалы.');
+    expect((await screen.findByRole('alert')).textContent).toBe('Нет порядка.');
     await press('Ручная перестановка');
     await press('Проверить ручной порядок');
     expect((await screen.findByRole('alert')).textContent).toMatch(

@@ -100,11 +100,8 @@ export function NextOrder(props: Props) {
 
     // The gaps belong to the draw: a pair that came late may fit nowhere in its order. That can't be printed without the pair, and the
     // next draw takes its place on the page.
-    const wayOutOfGaps = gapsFixed
-        ? 'Переставьте пары. Если места не находится, запишите прежний порядок, проведите и сохраните жеребьёвку с другими интервалами, а затем верните пары на места вручную.'
-        : manualOrder
-          ? 'Уменьшите интервалы или переставьте пары.'
-          : 'Уменьшите интервалы.';
+    const wayOutOfGaps =
+        'Переставьте пары. Если места не находится, запишите прежний порядок, проведите и сохраните жеребьёвку с другими интервалами, а затем верните пары на места вручную.';
 
     // When the order was saved elsewhere in between, the page shows that one and keeps what was typed.
     const explain = (fallback: string) => (rejection: unknown) => {
@@ -113,7 +110,8 @@ export function NextOrder(props: Props) {
             onStale();
         }
         const message = readErrorMessage(rejection, fallback);
-        return readErrorCode(rejection) === 'draw_constraints_failed' ? `${message} ${wayOutOfGaps}` : message;
+        const isStuck = gapsFixed && readErrorCode(rejection) === 'draw_constraints_failed';
+        return isStuck ? `${message} ${wayOutOfGaps}` : message;
     };
 
     function prepare() {
