@@ -71,6 +71,7 @@ test.each([
     // The last press tells whether something is left to save.
     ['7 draft 8 draft storage_unavailable', 'typed: 8', ['draft 7 over 0', 'draft 8 over 0']],
     ['7 draft wrongPaper saved', 'failed: 7', ['draft 7 over 0']],
+    ['7 draft wrongPaper draft saved saved', 'saved: 7', ['draft 7 over 0', 'draft 7 over 1']],
     // What waits for a decision is kept as a draft, unless that would take a result away.
     ['7 paper score_sync_pending saved', 'failed: 7', ['paper 7 over 0', 'draft 7 over 0']],
     ['7 paper saved 8 paper score_sync_pending', 'failed: 8', ['paper 7 over 0', 'paper 8 over 1']],

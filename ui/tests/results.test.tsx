@@ -989,10 +989,13 @@ test('a protocol typed under old norms is saved after a look at the new ones', a
     await press('Лебедева Ольга · Вихрь');
     stored.jumpingSetup = { ...jumping.jumpingSetup!, revision: 2, timing: 'hand', timeAllowed: ['46.000', '31.000'] };
     await user.keyboard('44,1');
+    const transferred = screen.getByRole<HTMLInputElement>('checkbox', { name: /^Подтверждаю перенос/ });
+    await user.click(transferred);
     await press('Сохранить черновик');
     await press('Загрузить редакцию для сверки');
     await screen.findByText('Нормы времени по фазам · 46,000 / 31,000 с · Хронометраж ручной');
     await press('Продолжить после сверки, сохранив мой ввод');
+    expect(transferred.checked).toBe(false); // what was compared is confirmed anew
     await press('Сохранить черновик');
     await screen.findByText('Черновик сохранён.');
     expect(saved[1]).toMatchObject({ expectedSetupRevision: 2, input: { phases: [{ elapsed: '44.100' }, {}] } });

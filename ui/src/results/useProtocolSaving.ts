@@ -5,14 +5,15 @@
 //     typed        values that are not saved              typing the saved ones again: saved
 //                                                         pressing to save: being saved, or failed when a value is wrong
 //     being saved  the values of that press, and what     the answer: saved, or typed when something was typed since;
-//                  has been typed since                   failed when it is refused
-//     failed       values that were to be saved, and      as from typed
-//                  the page says that they aren't
-//     outdated     the same, since a colleague has saved  comparing the two: typed, to replace the colleague's; or saved,
-//                  the protocol or new norms of time      to take it
+//                  has been typed since                   failed or outdated when it is refused
+//     failed       what was to be saved or confirmed,     as from typed
+//                  and the page says that it isn't
+//     outdated     the same, since a colleague has saved  comparing the two: failed, until the next press replaces the
+//                  the protocol or new norms of time      colleague's; or saved, to take it
 //
 // A value that is typed while the protocol is being saved stays in its field, whatever becomes of that save, and is saved by the next
-// press. Nobody has to wait with that one: each press has its turn, and then replaces what the one before has saved.
+// press. Only whoever takes a colleague's protocol loses it. Nobody has to wait with that press: each has its turn, and then replaces
+// what the one before has saved.
 
 import { useRef, useState } from 'react';
 import { readErrorCode, readErrorMessage } from '../client/errors';
@@ -109,7 +110,7 @@ export function useProtocolSaving({ current, inTurn, submit }: Options) {
         base, // the record over which the fields hold what is typed
         texts,
         type: fields.type,
-        isTyped, // in any state but saved
+        isTyped, // the fields hold values that are not saved yet
         hasFailed,
         outdated, // what was to be saved
         action,
