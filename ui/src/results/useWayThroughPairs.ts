@@ -9,7 +9,7 @@ import { findGap, isBegun, listFields } from './protocolFields';
 // Whoever chooses a pair looks at the page: a protocol that is typed in part goes on at its first gap, a confirmed one is opened to be
 // corrected, and one that could not be saved at what is in its way. Whoever confirms one protocol after the other by the keys types the
 // next one from its start, without a look. Where that holds anything, he comes to the box at its end: that takes no digit, and the first
-// one stops him (`useLostDigits`).
+// one stops him (`useLostDigits`). But whoever has just corrected a confirmed protocol goes on to correct the next one.
 export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state: ResultsView | undefined) {
     // The pair to which the keys have just led after a protocol was confirmed, or corrected, and the press that did.
     const ledTo = useRef<{ id: string; press: Press; corrects: boolean }>(undefined);
