@@ -89,7 +89,7 @@ TEST(Schema, HasItsTablesInTheList)
     std::vector<std::string> listed;
     for (auto const& table : workspace_tables_with(~0u))
         listed.emplace_back(table.name);
-    EXPECT_EQ(listed, tables) << "Say in WorkspaceTables.cpp what each table is.";
+    EXPECT_EQ(listed, tables) << "Say in WorkspaceTables.cpp what each table is, the newest last.";
 }
 
 TEST(Schema, KeepsHistoriesInSequenceAndUnchanged)
