@@ -983,6 +983,23 @@ test('norms that changed elsewhere are loaded without losing the protocol that i
     expect(screen.getAllByLabelText<HTMLInputElement>('Установленное время, с')[0]!.value).toBe('44,1');
 });
 
+test("a colleague's protocol is compared with all that is typed by now", async () => {
+    const { save } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    await press('Орлов Пётр · Буран');
+    await user.keyboard('7');
+    const input = readProtocolInput({ get: (field) => (field === 'mark:H:1' ? '7' : null) }, dressage);
+    const command = { expectedSetupRevision: null, paperConfirmed: false, operatorName: 'Вера', reason: null, input };
+    save('p2', { ...command, expectedRevision: 0 });
+    await press('Сохранить черновик');
+    await press('Загрузить редакцию для сверки');
+    const colleagues = await screen.findByRole('region', { name: 'Актуальная редакция' });
+    const listDifferences = () => [...colleagues.querySelectorAll('mark')].map(({ textContent }) => textContent);
+    expect(listDifferences()).toEqual([]);
+    await user.type(field('Оценка H, 1 · Шаг'), '{Control>}a{/Control}8');
+    expect(listDifferences()).toEqual(['7,000']);
+});
+
 test('a protocol typed under old norms is saved after a look at the new ones', async () => {
     const { stored, saved } = startResults(jumping);
     render(<Editor id="jumping" />);

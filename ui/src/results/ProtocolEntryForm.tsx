@@ -13,7 +13,14 @@ import { Alert } from '../base/Alert';
 import { makeWay, useLaterFocus } from '../base/focus';
 import { currentPress } from '../base/presses';
 import { useBusy } from '../client/busy';
-import type { JumpingSetup, ResultRow, ResultSaveCommand, ResultsView, SavedResult } from '../client/records';
+import type {
+    JumpingSetup,
+    ResultInput,
+    ResultRow,
+    ResultSaveCommand,
+    ResultsView,
+    SavedResult,
+} from '../client/records';
 import { ActionStatus } from '../client/useAction';
 import { findWrongValue, readProtocolInput, readText, WrongValue, type FieldOf } from '../protocols/protocolInput';
 import { CurrentRevision, type LatestState } from './CurrentRevision';
@@ -193,6 +200,14 @@ export function ProtocolEntryForm(props: Props) {
         onReview();
     }
 
+    // A value may have been typed since the save that was refused, and be wrong by now.
+    function readTyped(refused: ResultInput) {
+        try {
+            return readProtocolInput(texts, state);
+        } catch {
+            return refused;
+        }
+    }
     function keepTyped({ current, setup }: LatestState) {
         protocol.keepOwn(current);
         setWrong([]);
@@ -246,7 +261,7 @@ export function ProtocolEntryForm(props: Props) {
                 {outdated && (
                     <CurrentRevision
                         state={state}
-                        typed={outdated}
+                        typed={readTyped(outdated)}
                         load={latest}
                         onContinue={keepTyped}
                         onReplace={dropTyped}
