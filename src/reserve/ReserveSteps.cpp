@@ -128,7 +128,7 @@ Result<HeardCoordinator> recognise_coordinator(DrawLanClient::Answer const& hear
 {
     auto const& line = heard.line;
     bool const is_main_with_role = role.state == DrawLanReserveState::Promoted && TRY(read_proxied_draw_lan_failover(own));
-    if (!is_main_with_role) {
+    if (!is_main_with_role) { // else there is no other main computer to be heard, or to get the role back
         bool const is_of_line = line && line->id == role.proof.coordinator_id;
         // The main computer tells only what it has just got from here.
         bool const may_be_main = !line || ((is_of_line || !line->id) && coordinator.relayed_at() >= line->asked_at);
@@ -143,8 +143,8 @@ Result<HeardCoordinator> recognise_coordinator(DrawLanClient::Answer const& hear
     return costs_orders ? HeardCoordinator::WithOtherOrders : HeardCoordinator::WithoutOtherOrders;
 }
 
-// Every start by a role asks here. It goes on with its journal without a question, and so nobody but its partner may still answer this
-// computer as the coordinator.
+// Every start by a role asks here, unless the reserve only receives. It goes on with its journal without a question, and so nobody but
+// its partner may still answer this computer as the coordinator.
 Result<> ensure_nobody_else_coordinates(DrawLanCoordinator const& coordinator, CompetitionHandle const& here, CompetitionHandle const& coordinated, StartWithReserve const& start)
 {
     auto own = TRY(here.open_step());
