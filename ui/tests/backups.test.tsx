@@ -224,7 +224,7 @@ test('an export that cannot be taken over says why, once for each reason', async
 // Whatever is stopped before the reserve has the newest orders would bring back earlier ones, and so would a copy that is made before the
 // last one is confirmed.
 const stepsOfReserve =
-    /на третьем компьютере, подключённом к координатору.*Подключите резерв.*Остановите.*создайте резервную копию, восстановите её/;
+    /на третьем компьютере, подключённом к координатору. Если такого нет:.*Подключите резерв.*Остановите.*создайте резервную копию, восстановите её/;
 
 test('an office with a coordinator reads how it comes to a newer roster, each computer its own steps in their order', async () => {
     for (const [mode, state, isConnected, blockers, steps] of [
