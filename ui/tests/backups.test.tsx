@@ -306,7 +306,7 @@ test('a former coordinator is told that another one may have newer orders, unles
         await press('Сравнить с другой выгрузкой');
         await compare();
         await screen.findByLabelText('Код свежей выгрузки');
-        expect(screen.queryByText(/^Если последним старты координировал/) === null).toBe(hasJustEnded);
+        expect(screen.queryByText(/^Если на другом компьютере редакция стартов новее/) === null).toBe(hasJustEnded);
         cleanup();
     }
 });

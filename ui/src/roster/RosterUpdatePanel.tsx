@@ -51,7 +51,7 @@ interface Compared {
     preview: RosterUpdatePreview;
     packageText?: string; // of the chosen file; none when the export came from the site
     isForOffice?: boolean; // which shares its starts
-    mayLackOrders?: boolean; // that another coordinator has confirmed since
+    mayLackOrders?: boolean; // that have been confirmed since
 }
 
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
@@ -206,7 +206,7 @@ export function RosterUpdatePanel(props: Props) {
                     Будет сохранена отдельная зашифрованная копия. В неё войдут новые заявки и зачёты, прежние старты и
                     сохранённые результаты. Восстановите её как новое соревнование с кодом свежей выгрузки.
                 </p>
-                {mayLackOrders && <p>Если последним старты координировал другой компьютер, сравните выгрузки там.</p>}
+                {mayLackOrders && <p>Если на другом компьютере редакция стартов новее, сравните выгрузки там.</p>}
                 <p>{added}</p>
             </UpdateForm>
         );
