@@ -290,8 +290,10 @@ test('a computer without the new code of the coordinator reads no more that it c
 });
 
 test('a former coordinator is told that another one may have newer orders, unless it has just ended', async () => {
-    for (const hasJustEnded of [true, false]) {
-        let running: DrawLanEndpoint | null = hasJustEnded
+    vi.useFakeTimers({ toFake: ['performance'] });
+    for (const minutesAgo of [0, 3, null]) {
+        const hasEndedHere = minutesAgo !== null;
+        let running: DrawLanEndpoint | null = hasEndedHere
             ? { address: '10.0.0.1', code: 'code', mode: 'normal' }
             : null;
         startProgram({
@@ -301,12 +303,13 @@ test('a former coordinator is told that another one may have newer orders, unles
             preview_desktop_roster_update: () => preview,
         });
         await openSection('Старты');
-        if (hasJustEnded) await user.click(await screen.findByRole('button', { name: 'Остановить координатор' }));
+        if (hasEndedHere) await user.click(await screen.findByRole('button', { name: 'Остановить координатор' }));
+        vi.advanceTimersByTime((minutesAgo ?? 0) * 60_000);
         await press('Состав');
         await press('Сравнить с другой выгрузкой');
         await compare();
         await screen.findByLabelText('Код свежей выгрузки');
-        expect(screen.queryByText(/^Если на другом компьютере редакция стартов новее/) === null).toBe(hasJustEnded);
+        expect(screen.queryByText(/^Если на другом компьютере редакция стартов новее/) === null).toBe(minutesAgo === 0);
         cleanup();
     }
 });

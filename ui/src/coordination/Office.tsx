@@ -44,7 +44,8 @@ function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
     return failover.protectedPrimary ? 'main' : null;
 }
 
-// One that no other computer asked may have been replaced long before it ended.
+// One that no other computer asked may have been replaced long before it ended. Two minutes are enough to compare rosters after the end,
+// and hardly enough for a successor to start and confirm another order.
 function useRecentCoordination(own: DrawLanEndpoint | null) {
     const endedAt = useRef(-Infinity);
     const isUsed = own !== null && !own.isUnused;
@@ -54,7 +55,7 @@ function useRecentCoordination(own: DrawLanEndpoint | null) {
             endedAt.current = performance.now();
         };
     }, [isUsed]);
-    return useCallback(() => performance.now() - endedAt.current < 10 * 60_000, []);
+    return useCallback(() => performance.now() - endedAt.current < 2 * 60_000, []);
 }
 
 const OfficeContext = createContext<Office | null>(null);
