@@ -227,6 +227,7 @@ const stepsOfReserve =
     /на третьем компьютере, подключённом к координатору. Если такого нет:.*Подключите резерв.*Остановите.*создайте резервную копию, восстановите её/;
 
 test('an office with a coordinator reads how it comes to a newer roster, each computer its own steps in their order', async () => {
+    const onCoordinator = /Сравните выгрузки на компьютере, который подтверждает старты/;
     for (const [mode, state, isConnected, blockers, steps] of [
         ['normal', {}, false, ['lan_draw'], /Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз/],
         [
@@ -239,7 +240,8 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
         [null, {}, false, ['lan_draw'], /Подключите этот компьютер к координатору.*сломан, его заменит резервный/],
         [null, { protectedPrimary: true }, false, ['lan_draw'], stepsOfReserve],
         ['relay', { reserve: 'paired' }, true, ['lan_draw'], stepsOfReserve],
-        [null, { protectedPrimary: true, ordersAtStake: ['dressage'] }, true, ['lan_draw'], /на другом компьютере/],
+        [null, { protectedPrimary: true, ordersAtStake: ['dressage'] }, true, ['lan_draw'], onCoordinator],
+        [null, { reserve: 'promoted', ordersAtStake: ['dressage'] }, true, ['lan_draw'], onCoordinator],
         ['normal', {}, false, ['lan_draw', 'entry'], null],
         ['normal', {}, false, ['lan_draw', 'no_additions'], null],
     ] as [

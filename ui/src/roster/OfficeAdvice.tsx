@@ -21,12 +21,10 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
             </>
         );
     }
-    if (isManaged) {
+    // Whoever was in a pair with a reserve, and follows another coordinator by now, can't take the orders of that one along.
+    const wasInPair = !own && roles?.failover.ordersAtStake !== undefined;
+    if (isManaged || wasInPair) {
         return <p>Сравните выгрузки на компьютере, который подтверждает старты.</p>;
-    }
-    // A former main computer, which follows another coordinator by now. Its reserve may be gone, and it starts no coordinator without.
-    if (!own && roles?.failover.protectedPrimary && roles.failover.ordersAtStake) {
-        return <p>Сравните выгрузки на другом компьютере, который подтверждает или получает старты.</p>;
     }
     if (hasReserve) {
         return (
