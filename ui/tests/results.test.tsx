@@ -450,7 +450,7 @@ test.each([
     ['typed', 'mark:H:2'],
     ['refused', 'mark:H:1'],
 ])(
-    'whoever types one protocol after the other is stopped at one that was begun (%s), and goes on there once he has chosen it',
+    'whoever types one protocol after the other is stopped at one that was begun (%s), and goes on there once he has looked',
     async (begun, found) => {
         const { commands, saved, save } = startResults(dressage);
         const answer = commands.save_desktop_result!;
@@ -480,7 +480,9 @@ test.each([
         expect([focused(), saved.length]).toEqual(['transferred', 1]);
         await user.keyboard('8');
         await screen.findByText(/^Ввод остановлен/);
-        await user.keyboard('{Escape}{Escape}{Enter}');
+        await user.keyboard('{Escape}');
+        expect(focused()).toBe(found);
+        await user.keyboard('{Escape}{Enter}');
         expect(focused()).toBe(found);
     },
 );

@@ -1,16 +1,24 @@
-import { useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
+import { useEffect, useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
 import { takeFocus, useLaterFocus } from '../base/focus';
 import { currentPress, ignoreHeldPress, isLastPress, isNextPress, type Press } from '../base/presses';
 import type { ResultRow, ResultsView } from '../client/records';
 import { findGap, isBegun, listFields } from './protocolFields';
+
+// What is in the way of a protocol that could not be saved.
+const hindrances = '[aria-invalid], [name="compare"], [name="continue"], [name="review"]';
 
 // How the operator comes from pair to pair, and where he begins in the protocol of each.
 //
 // Whoever chooses a pair looks at the page: a protocol that is typed in part goes on at its first gap, a confirmed one is opened to be
 // corrected, and one that could not be saved at what is in its way. Whoever confirms one protocol after the other by the keys types the
 // next one from its start, without a look. Where that holds anything, he comes to the box at its end: that takes no digit, and the first
-// one stops him (`useLostDigits`). But whoever has just corrected a confirmed protocol goes on to correct the next one.
-export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state: ResultsView | undefined) {
+// one stops him (`useLostDigits`). Once he has looked, Escape leads on to what is missing there, such as the sheet of the last judge.
+// But whoever has just corrected a confirmed protocol goes on to correct the next one.
+export function useWayThroughPairs(
+    section: RefObject<HTMLElement | null>,
+    state: ResultsView | undefined,
+    isStopped: boolean,
+) {
     // The pair to which the keys have just led after a protocol was confirmed, or corrected, and the press that did.
     const ledTo = useRef<{ id: string; press: Press; corrects: boolean }>(undefined);
     const ledInto = useRef<Press>(undefined); // the last Enter of those that have led on into the chosen protocol
@@ -42,9 +50,8 @@ export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state
             if (!form) return null;
             if (typesOn && isBegun(fields)) return fields.at(-1);
             const gap = findGap(fields);
-            const wayOn =
-                isRefused && form.querySelector('[aria-invalid], [name="compare"], [name="continue"], [name="review"]');
-            if (wayOn) return wayOn;
+            const hindrance = isRefused && form.querySelector(hindrances);
+            if (hindrance) return hindrance;
             if (gap && !(current?.paperConfirmed && gap.name === 'transferred')) return gap;
             return isRefused && !gap ? form.querySelector('[name="paper"]') : fields[0];
         });
@@ -66,6 +73,12 @@ export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state
         event.preventDefault();
         event.stopPropagation();
     }
+    // Stopped there, he has looked by the time he presses Escape.
+    useEffect(() => {
+        const box = findFields().at(-1);
+        if (isStopped || currentPress().key !== 'Escape' || !box || document.activeElement !== box) return;
+        takeFocus(box.form!.querySelector<HTMLElement>(hindrances) ?? findGap(findFields()) ?? box);
+    }, [isStopped]);
 
     return { leadTo, leadOnFrom, open, checkKey };
 }
