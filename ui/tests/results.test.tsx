@@ -445,13 +445,13 @@ test('whoever types one protocol after the other is stopped at one that is confi
 });
 
 test.each([
-    ['saved', 'mark:H:2'],
-    ['saved only then', 'mark:H:2'],
-    ['typed', 'mark:H:2'],
-    ['refused', 'mark:H:1'],
+    ['saved', 'mark:H:2', '8'],
+    ['saved only then', 'mark:H:2', '8'],
+    ['typed', 'mark:H:2', 'С'], // for «Снятие»
+    ['refused', 'mark:H:1', '8'],
 ])(
     'whoever types one protocol after the other is stopped at one that was begun (%s), and goes on there once he has looked',
-    async (begun, found) => {
+    async (begun, found, key) => {
         const { commands, saved, save } = startResults(dressage);
         const answer = commands.save_desktop_result!;
         const input = readProtocolInput({ get: (field) => (field === 'mark:H:1' ? '6' : null) }, dressage);
@@ -478,7 +478,7 @@ test.each([
         await screen.findByText('Подтверждённый протокол сохранён, результат рассчитан.');
         await user.keyboard('{Enter}{Enter}');
         expect([focused(), saved.length]).toEqual(['transferred', 1]);
-        await user.keyboard('8');
+        await user.keyboard(key);
         await screen.findByText(/^Ввод остановлен/);
         await user.keyboard('{Escape}');
         expect(focused()).toBe(found);
@@ -529,10 +529,10 @@ test('confirmed protocols are corrected one after the other by the keys', async 
     expect(focused()).toBe('mark:H:1');
 });
 
-test('a digit that meets a button stops the keys until somebody has looked', async () => {
+test('a digit or a letter that meets no field stops the keys until somebody has looked', async () => {
     const { saved } = startResults(dressage);
     const { rerender } = render(<Editor id="dressage" />);
-    const stop = /^Ввод остановлен: здесь цифры не вводятся\./;
+    const stop = /^Ввод остановлен: здесь ничего не вводится\./;
     await press('Орлов Пётр · Буран');
     await user.selectOptions(field('Решение по выступлению'), 'score');
     await user.keyboard('0');
@@ -548,6 +548,10 @@ test('a digit that meets a button stops the keys until somebody has looked', asy
     expect(screen.queryByText(stop)).toBeNull();
 
     await user.keyboard('{Escape}2{Enter}');
+    screen.getByText(stop);
+    await user.keyboard('{Escape}');
+    (document.activeElement as HTMLElement).blur();
+    await user.keyboard('А');
     screen.getByText(stop);
     await user.type(field('Оценка H, 1 · Шаг'), '8');
     expect(screen.queryByText(stop)).toBeNull();

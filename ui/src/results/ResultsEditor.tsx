@@ -176,7 +176,7 @@ export function ResultsEditor(props: EditorProps) {
                 <div className="results-messages" ref={(messages) => makeWay(messages, isStopped)}>
                     {isStopped && (
                         <p role="alert" className="results-stopped">
-                            Ввод остановлен: здесь цифры не вводятся. Проверьте последние протоколы, затем нажмите Esc.
+                            Ввод остановлен: здесь ничего не вводится. Проверьте последние протоколы, затем нажмите Esc.
                         </p>
                     )}
                     {toOpen.length > 0 && (
