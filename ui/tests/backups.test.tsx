@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testi
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, test, vi } from 'vitest';
 import type {
+    DrawLanConfirmed,
     DrawLanEndpoint,
     DrawLanFailoverState,
     ProgramDraw,
@@ -9,7 +10,7 @@ import type {
     RosterUpdatePreview,
 } from '../src/client/records';
 import { DesktopApp } from '../src/frame/DesktopApp';
-import { noReserve, refuse, roster, startProgram, transferCode } from './support/program';
+import { emptyList, firstDraw, noReserve, refuse, roster, startProgram, transferCode } from './support/program';
 
 afterEach(() => void vi.useRealTimers());
 
@@ -269,6 +270,27 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
         else expect(within(reasons).queryByText(/координатор /)).toBeNull();
         cleanup();
     }
+});
+
+test('whoever is to stop the coordinator reads which confirmed orders would give way to others, as long as they would', async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    const confirm = (programId: string, revision: number, list = emptyList) =>
+        ({ programId, revision, list, settings: firstDraw }) satisfies DrawLanConfirmed;
+    const orders = [confirm('jumping', 2), confirm('dressage', 5)];
+    const program = startProgram({
+        get_desktop_draw_lan_status: () => ({ address: '10.0.0.1', code: 'code', mode: 'normal' }),
+        list_desktop_draw_lan_confirmed: () => orders,
+        poll_desktop_draw_lan_confirmed: ({ programId }) => orders.find((order) => order.programId === programId)!,
+        preview_desktop_roster_update: () => ({ ...preview, blockers: [{ kind: 'lan_draw', id: null }] }),
+    });
+    const { current } = program.saveDraw('jumping');
+    await openSection('Состав');
+    await press('Сравнить с другой выгрузкой');
+    await compare();
+    await screen.findByText(/не сменился неподтверждённым, .* и сохраните: «Маршрут 110 см»\.$/);
+    orders[0] = confirm('jumping', 3, current!);
+    await act(() => vi.advanceTimersByTimeAsync(4000));
+    expect(screen.queryByText(/не сменился неподтверждённым/)).toBeNull();
 });
 
 test('a computer without the new code of the coordinator reads no more that it can take the start orders along', async () => {

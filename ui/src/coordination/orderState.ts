@@ -215,7 +215,7 @@ export function describeSuccession(roles: Office['roles']): string | undefined {
     return `${another} Этот сможет только в новой копии: создайте резервную копию, восстановите её и запустите координатор там.`;
 }
 
-const namePrograms = (programs: RosterProgram[], isNamed: (id: string) => boolean) =>
+export const namePrograms = (programs: RosterProgram[], isNamed: (id: string) => boolean) =>
     programs
         .filter(({ id }) => isNamed(id))
         .map(({ name }) => `«${name}»`)

@@ -1,10 +1,19 @@
-import { useRef } from 'react';
+import { useCallback, useRef } from 'react';
+import type { RosterProgram } from '../client/records';
+import { useLoad } from '../client/useLoad';
+import { useWorkspaceInvoker } from '../client/workspace';
 import { useOffice } from '../coordination/Office';
+import { namePrograms } from '../coordination/orderState';
+
+interface Props {
+    programs: RosterProgram[];
+    isManaged: boolean;
+}
 
 // How an office that shares its start orders comes to a newer roster. They go along from a computer that has the newest ones and no part
 // in the office any more: the coordinator or, where that has a reserve and can't leave it, any other that was connected to the end. What
 // everybody does with the copy stands where it is saved. A copy on loan gets its roster from the site instead.
-export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
+export function OfficeAdvice({ programs, isManaged }: Props) {
     const { roles, own, link, status } = useOffice();
     const hasReserve = roles !== undefined && (roles.failover.protectedPrimary || roles.failover.reserve !== 'none');
     // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step. One that refuses it has been
@@ -16,6 +25,7 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
         return (
             <>
                 {isManaged && <WhoStaysBehind />}
+                <HowConfirmedOrdersStay programs={programs} />
                 <p>Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз.</p>
                 {!isManaged && <WhatStaysBehind />}
             </>
@@ -67,6 +77,29 @@ export function OfficeAdvice({ isManaged }: { isManaged: boolean }) {
                 </li>
             </ol>
         </>
+    );
+}
+
+// Without its coordinator, this computer goes by the orders that were saved here last, and so does the copy. A confirmed one can't always
+// be sent again to become the last: the coordinator refuses that where it came from a station under the same number.
+function HowConfirmedOrdersStay({ programs }: Pick<Props, 'programs'>) {
+    const invoke = useWorkspaceInvoker();
+    const { confirmed } = useOffice();
+    const read = useCallback(async () => {
+        const replaced: string[] = [];
+        for (const programId of confirmed.keys()) {
+            const { office } = await invoke('get_desktop_draw', { programId });
+            if (office?.overrulesSaved) replaced.push(programId);
+        }
+        return namePrograms(programs, (id) => replaced.includes(id));
+    }, [invoke, programs, confirmed]);
+    const { value: replaced } = useLoad(read, '');
+    if (!replaced) return null;
+    return (
+        <p>
+            Чтобы подтверждённый порядок не сменился неподтверждённым, сначала повторите его в «Стартах» через «Ручную
+            перестановку» и сохраните: {replaced}.
+        </p>
     );
 }
 

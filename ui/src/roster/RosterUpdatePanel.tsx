@@ -151,7 +151,9 @@ export function RosterUpdatePanel(props: Props) {
                             <li key={kind}>{blockerTexts[kind]}</li>
                         ))}
                     </ul>
-                    {blockers.has('lan_draw') && lasting.length === 0 && <OfficeAdvice isManaged={isManaged} />}
+                    {blockers.has('lan_draw') && lasting.length === 0 && (
+                        <OfficeAdvice programs={roster.programs} isManaged={isManaged} />
+                    )}
                     {differs && isOlder && (
                         <p>Выбранная выгрузка не новее исходной. Пока нет более свежей, менять ничего не нужно.</p>
                     )}
