@@ -287,10 +287,12 @@ test('whoever is to stop the coordinator reads which confirmed orders would give
     await openSection('Состав');
     await press('Сравнить с другой выгрузкой');
     await compare();
-    await screen.findByText(/^После остановки неподтверждённый порядок заменит подтверждённый: «Маршрут 110 см»\./);
+    await screen.findByText(
+        /^После остановки координатора неподтверждённый порядок заменит подтверждённый: «Маршрут 110 см»\./,
+    );
     orders[0] = confirm('jumping', 3, current!);
     await act(() => vi.advanceTimersByTimeAsync(4000));
-    expect(screen.queryByText(/^После остановки неподтверждённый/)).toBeNull();
+    expect(screen.queryByText(/^После остановки координатора неподтверждённый/)).toBeNull();
 });
 
 test('a computer without the new code of the coordinator reads no more that it can take the start orders along', async () => {
