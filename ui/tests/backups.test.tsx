@@ -302,17 +302,28 @@ test('a computer without the new code of the coordinator reads no more that it c
         poll_desktop_draw_lan_confirmed: () => null,
         preview_desktop_roster_update: () => ({ ...preview, blockers: [{ kind: 'lan_draw', id: null }] }),
     });
-    await openSection('Состав');
-    await press('Сравнить с другой выгрузкой');
-    await compare();
+    const compareAnew = async () => {
+        await press('Состав');
+        await press('Сравнить с другой выгрузкой');
+        await compare();
+    };
+    await openSection('Старты');
+    await compareAnew();
     await screen.findByText(/^Здесь запустите координатор/);
     program.commands.poll_desktop_draw_lan_confirmed = () => refuse('draw_unavailable', 'Координатор не отвечает.');
     await act(() => vi.advanceTimersByTimeAsync(7000)); // it has been stopped, as the first step says
     screen.getByText(/^Здесь запустите координатор/);
+    await press('Старты'); // where the second step is done
+    await compareAnew();
+    await screen.findByText(/^Здесь запустите координатор/);
     program.commands.poll_desktop_draw_lan_confirmed = () => refuse('invalid_transfer_code', 'Код не подошёл.');
     await act(() => vi.advanceTimersByTimeAsync(7000));
     screen.getByText(/^Порядок стартов здесь может быть прежним/);
     expect(screen.queryByText(/^Здесь запустите координатор/)).toBeNull();
+    program.commands.poll_desktop_draw_lan_confirmed = () => refuse('draw_unavailable', 'Координатор не отвечает.');
+    await act(() => vi.advanceTimersByTimeAsync(7000));
+    await compareAnew();
+    await screen.findByText(/^Порядок стартов здесь может быть прежним/);
 });
 
 test('a former coordinator is told that another one may have newer orders, unless it has just ended', async () => {

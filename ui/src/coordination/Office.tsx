@@ -20,6 +20,7 @@ export interface Office extends Receiving {
     changeRoles: Watched<Roles>['changeAndAsk'];
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
     hasJustCoordinated: () => boolean; // so that nobody can have confirmed newer orders yet
+    advisedAt: { current: number }; // when somebody last read here how this computer takes the start orders along
     // What this computer is, when it coordinated with a reserve and does not run now. The main one may have the role again.
     stopped: 'main' | 'mainWithRole' | 'reserve' | null;
     ownAddress: string; // of this computer, as far as it is known
@@ -89,6 +90,7 @@ export function OfficeProvider({ roster, role, children }: Props) {
     const coordinator = roles?.coordinator ?? null;
     const own = coordinator?.mode === 'relay' ? null : coordinator;
     const hasJustCoordinated = useRecentCoordination(own);
+    const advisedAt = useRef(-Infinity);
     const [ownAddress, setOwnAddress] = useState('');
     const runningAt = coordinator?.address;
     useEffect(() => {
@@ -105,6 +107,7 @@ export function OfficeProvider({ roster, role, children }: Props) {
             changeRoles,
             own,
             hasJustCoordinated,
+            advisedAt,
             stopped,
             ownAddress,
             setOwnAddress,

@@ -1,4 +1,4 @@
-import { useCallback, useRef } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 import type { RosterProgram } from '../client/records';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
@@ -14,12 +14,18 @@ interface Props {
 // in the office any more: the coordinator or, where that has a reserve and can't leave it, any other that was connected to the end. What
 // everybody does with the copy stands where it is saved. A copy on loan gets its roster from the site instead.
 export function OfficeAdvice({ programs, isManaged }: Props) {
-    const { roles, own, link, status } = useOffice();
+    const { roles, own, link, status, advisedAt } = useOffice();
     const hasReserve = roles !== undefined && (roles.failover.protectedPrimary || roles.failover.reserve !== 'none');
-    // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step. One that refuses it has been
-    // started again, and what that confirms doesn't come here.
-    const wasConnected = useRef(false);
+    // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step. That leads to another section,
+    // and is read again from there. One that refuses it has been started again, and what that confirms doesn't come here.
+    const wasConnected = useRef(performance.now() - advisedAt.current < 2 * 60_000);
     wasConnected.current = (wasConnected.current || link === 'online') && status !== 'refused';
+    useEffect(
+        () => () => {
+            advisedAt.current = wasConnected.current ? performance.now() : -Infinity;
+        },
+        [advisedAt],
+    );
 
     if (own && !hasReserve) {
         return (
