@@ -440,14 +440,14 @@ test('whoever types one protocol after the other is stopped at one that is confi
     await user.keyboard('{Enter}8');
     await screen.findByText(/^Ввод остановлен/);
 
-    await user.keyboard('{Escape}{Escape}{Enter}'); // to correct it
+    await user.keyboard('{Escape}{Enter}'); // to correct it
     expect(focused()).toBe('mark:H:1');
 });
 
 test.each([
     ['saved', 'mark:H:2', '8'],
     ['saved only then', 'mark:H:2', '8'],
-    ['typed', 'mark:H:2', 'С'], // for «Снятие»
+    ['typed', 'mark:H:2', '{Tab}С'], // past the marks, for «Снятие»
     ['refused', 'mark:H:1', '8'],
 ])(
     'whoever types one protocol after the other is stopped at one that was begun (%s), and goes on there once he has looked',
@@ -486,6 +486,28 @@ test.each([
         expect(focused()).toBe(found);
     },
 );
+
+test('whoever types a name where it finds no pair comes to the list by one Escape, and into no mark', async () => {
+    startResults(dressage);
+    const stop = /^Ввод остановлен/;
+    render(
+        <>
+            <button>Результаты</button>
+            <Editor id="dressage" />
+        </>,
+    );
+    await press('Результаты');
+    await user.keyboard('О');
+    expect(screen.queryByText(stop)).toBeNull();
+
+    await press('Орлов Пётр · Буран');
+    await user.type(field('Имя оператора'), 'Анна{Enter}{Enter}');
+    await screen.findByText('Черновик сохранён.');
+    await user.keyboard('С');
+    screen.getByText(stop);
+    await user.keyboard('{Escape}С');
+    expect(focused()).toBe('Семёнова Анна · Алмаз');
+});
 
 test('whoever looks for a pair by the keys after a protocol was confirmed opens it to correct it', async () => {
     startConfirmed('p1');

@@ -4,8 +4,8 @@ const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type
 
 // Protocols are typed from paper, without a look at the page. A digit where none can be entered says that its typist is not where
 // he believes to be, and his next keys would open another pair or confirm something there. So does a letter, since a rider who retired
-// may have no digit at all; only in the list of pairs it finds one. So the keys rest until he has looked, and presses Escape or clicks.
-// Answers whether they do.
+// may have no digit at all; but whoever types one beside the protocols is only looking for a pair. So the keys rest until he has looked,
+// and presses Escape or clicks. Answers whether they do.
 export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: boolean): boolean {
     const [stopped, setStopped] = useState(false);
     useEffect(() => {
@@ -20,7 +20,8 @@ export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: 
             const target = event.target as Element;
             const isDigit = /^\d$/.test(key);
             const isChosen = target.matches('select'); // people type 0 there for "no"
-            const isLetter = /^\p{L}$/u.test(key) && !target.matches('tbody button');
+            const isBeside = target !== document.body && !target.closest('section.results-form');
+            const isLetter = /^\p{L}$/u.test(key) && !isBeside;
             if ((isDigit || isLetter) && !isChosen && !target.matches(textFields)) rest(true);
             if (!rests && !(isDigit && isChosen && section.current!.contains(target))) return;
             event.preventDefault();

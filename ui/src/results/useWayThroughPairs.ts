@@ -21,7 +21,8 @@ export function useWayThroughPairs(
 ) {
     // The pair to which the keys have just led after a protocol was confirmed, or corrected, and the press that did.
     const ledTo = useRef<{ id: string; press: Press; corrects: boolean }>(undefined);
-    const ledInto = useRef<Press>(undefined); // the last Enter of those that have led on into the chosen protocol
+    // The last Enter of those that have led on into the chosen protocol, until he begins to work there.
+    const ledInto = useRef<Press>(undefined);
     const focusLater = useLaterFocus();
 
     const leadTo = (row: ResultRow | undefined) =>
@@ -67,17 +68,25 @@ export function useWayThroughPairs(
     function checkKey(event: KeyboardEvent) {
         ignoreHeldPress(event);
         const press = currentPress();
+        if (!['Enter', 'Tab'].includes(press.key!)) ledInto.current = undefined;
         if (event.key !== 'Enter' || !ledInto.current || !isNextPress(press, ledInto.current)) return;
         ledInto.current = press;
         if (!isBegun(findFields())) return;
         event.preventDefault();
         event.stopPropagation();
     }
-    // Stopped there, he has looked by the time he presses Escape.
+    // Stopped there, he has looked by the time he presses Escape. Where nothing is missing or unsaved, it leads back to the list, as it
+    // always does; so it does for whoever has just saved a draft and types the next name. Nobody is led away from what he has typed.
     useEffect(() => {
-        const box = findFields().at(-1);
-        if (isStopped || currentPress().key !== 'Escape' || !box || document.activeElement !== box) return;
-        takeFocus(box.form!.querySelector<HTMLElement>(hindrances) ?? findGap(findFields()) ?? box);
+        const fields = findFields();
+        const form = fields[0]?.form;
+        if (isStopped || currentPress().key !== 'Escape' || !form?.contains(document.activeElement)) return;
+        const pair = section.current!.querySelector<HTMLButtonElement>('button[aria-pressed="true"]')!;
+        const chosen = state!.rows.find(({ performanceId }) => performanceId === pair.value);
+        const missing = ledInto.current && (form.querySelector<HTMLElement>(hindrances) ?? findGap(fields));
+        ledInto.current = undefined;
+        if (missing && !(chosen?.current?.paperConfirmed && missing === fields.at(-1))) takeFocus(missing);
+        else if (pair.dataset.typed === 'false') takeFocus(pair);
     }, [isStopped]);
 
     return { leadTo, leadOnFrom, open, checkKey };
