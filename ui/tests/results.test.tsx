@@ -480,8 +480,6 @@ test.each([
         expect([focused(), saved.length]).toEqual(['transferred', 1]);
         await user.keyboard(key);
         await screen.findByText(/^Ввод остановлен/);
-        await user.keyboard('{Escape}');
-        expect(focused()).toBe(found);
         await user.keyboard('{Escape}{Enter}');
         expect(focused()).toBe(found);
     },
@@ -564,12 +562,11 @@ test('a digit or a letter that meets no field stops the keys until somebody has 
     screen.getByText(stop);
     expect(focused()).toBe('transferred');
     await user.tab();
-    const reached = focused();
     await user.keyboard('{Enter}{Escape}');
-    expect([focused(), saved.length]).toEqual([reached, 0]);
+    expect([focused(), saved.length]).toEqual(['Орлов Пётр · Буран', 0]);
     expect(screen.queryByText(stop)).toBeNull();
 
-    await user.keyboard('{Escape}2{Enter}');
+    await user.keyboard('2{Enter}');
     screen.getByText(stop);
     await user.keyboard('{Escape}');
     (document.activeElement as HTMLElement).blur();

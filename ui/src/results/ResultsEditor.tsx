@@ -41,7 +41,7 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
-    const way = useWayThroughPairs(section, state, isStopped);
+    const way = useWayThroughPairs(section, state);
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
     const hasUnsavedNorms = norms.isTyped && !areNormsFixed;

@@ -23,10 +23,10 @@ export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: 
             const isBeside = target !== document.body && !target.closest('section.results-form');
             const isLetter = /^\p{L}$/u.test(key) && !isBeside;
             if ((isDigit || isLetter) && !isChosen && !target.matches(textFields)) rest(true);
+            if (key === 'Escape') rest(false); // which leads back to the list, as always
             if (!rests && !(isDigit && isChosen && section.current!.contains(target))) return;
             event.preventDefault();
             event.stopPropagation();
-            if (key === 'Escape') rest(false);
         }
         // A space bar that went down before would press its button now.
         function checkRelease(event: KeyboardEvent) {

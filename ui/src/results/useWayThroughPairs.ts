@@ -1,28 +1,19 @@
-import { useEffect, useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
+import { useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
 import { takeFocus, useLaterFocus } from '../base/focus';
 import { currentPress, ignoreHeldPress, isLastPress, isNextPress, type Press } from '../base/presses';
 import type { ResultRow, ResultsView } from '../client/records';
 import { findGap, isBegun, listFields } from './protocolFields';
-
-// What is in the way of a protocol that could not be saved.
-const hindrances = '[aria-invalid], [name="compare"], [name="continue"], [name="review"]';
 
 // How the operator comes from pair to pair, and where he begins in the protocol of each.
 //
 // Whoever chooses a pair looks at the page: a protocol that is typed in part goes on at its first gap, a confirmed one is opened to be
 // corrected, and one that could not be saved at what is in its way. Whoever confirms one protocol after the other by the keys types the
 // next one from its start, without a look. Where that holds anything, he comes to the box at its end: that takes no digit, and the first
-// one stops him (`useLostDigits`). Once he has looked, Escape leads on to what is missing there, such as the sheet of the last judge.
-// But whoever has just corrected a confirmed protocol goes on to correct the next one.
-export function useWayThroughPairs(
-    section: RefObject<HTMLElement | null>,
-    state: ResultsView | undefined,
-    isStopped: boolean,
-) {
+// one stops him (`useLostDigits`). But whoever has just corrected a confirmed protocol goes on to correct the next one.
+export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state: ResultsView | undefined) {
     // The pair to which the keys have just led after a protocol was confirmed, or corrected, and the press that did.
     const ledTo = useRef<{ id: string; press: Press; corrects: boolean }>(undefined);
-    // The last Enter of those that have led on into the chosen protocol, until he begins to work there.
-    const ledInto = useRef<Press>(undefined);
+    const ledInto = useRef<Press>(undefined); // the last Enter of those that have led on into the chosen protocol
     const focusLater = useLaterFocus();
 
     const leadTo = (row: ResultRow | undefined) =>
@@ -51,8 +42,9 @@ export function useWayThroughPairs(
             if (!form) return null;
             if (typesOn && isBegun(fields)) return fields.at(-1);
             const gap = findGap(fields);
-            const hindrance = isRefused && form.querySelector(hindrances);
-            if (hindrance) return hindrance;
+            const wayOn =
+                isRefused && form.querySelector('[aria-invalid], [name="compare"], [name="continue"], [name="review"]');
+            if (wayOn) return wayOn;
             if (gap && !(current?.paperConfirmed && gap.name === 'transferred')) return gap;
             return isRefused && !gap ? form.querySelector('[name="paper"]') : fields[0];
         });
@@ -68,26 +60,12 @@ export function useWayThroughPairs(
     function checkKey(event: KeyboardEvent) {
         ignoreHeldPress(event);
         const press = currentPress();
-        if (!['Enter', 'Tab'].includes(press.key!)) ledInto.current = undefined;
         if (event.key !== 'Enter' || !ledInto.current || !isNextPress(press, ledInto.current)) return;
         ledInto.current = press;
         if (!isBegun(findFields())) return;
         event.preventDefault();
         event.stopPropagation();
     }
-    // Stopped there, he has looked by the time he presses Escape. Where nothing is missing or unsaved, it leads back to the list, as it
-    // always does; so it does for whoever has just saved a draft and types the next name. Nobody is led away from what he has typed.
-    useEffect(() => {
-        const fields = findFields();
-        const form = fields[0]?.form;
-        if (isStopped || currentPress().key !== 'Escape' || !form?.contains(document.activeElement)) return;
-        const pair = section.current!.querySelector<HTMLButtonElement>('button[aria-pressed="true"]')!;
-        const chosen = state!.rows.find(({ performanceId }) => performanceId === pair.value);
-        const missing = ledInto.current && (form.querySelector<HTMLElement>(hindrances) ?? findGap(fields));
-        ledInto.current = undefined;
-        if (missing && !(chosen?.current?.paperConfirmed && missing === fields.at(-1))) takeFocus(missing);
-        else if (pair.dataset.typed === 'false') takeFocus(pair);
-    }, [isStopped]);
 
     return { leadTo, leadOnFrom, open, checkKey };
 }
