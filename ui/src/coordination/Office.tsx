@@ -1,4 +1,4 @@
-import { createContext, useCallback, useContext, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
+import { createContext, useCallback, useContext, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { withoutPort } from '../base/addresses';
 import type { DrawLanEndpoint, DrawLanFailoverState, Roster } from '../client/records';
 import { useWatch, type Watched } from '../client/useWatch';
@@ -19,8 +19,8 @@ export interface Office extends Receiving {
     // Runs a step that changes them, and reads them once it has ended: the program's orders are only then those of the new role.
     changeRoles: Watched<Roles>['changeAndAsk'];
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
-    hasJustCoordinated: () => boolean; // so that nobody can have confirmed newer orders yet
-    advisedAt: { current: number }; // when somebody last read here how this computer takes the start orders along
+    coordination: Recent; // this computer was the coordinator, and others asked it
+    advice: Recent; // somebody has read here how this computer takes the start orders along to a newer roster
     // What this computer is, when it coordinated with a reserve and does not run now. The main one may have the role again.
     stopped: 'main' | 'mainWithRole' | 'reserve' | null;
     ownAddress: string; // of this computer, as far as it is known
@@ -45,18 +45,21 @@ function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
     return failover.protectedPrimary ? 'main' : null;
 }
 
-// One that no other computer asked may have been replaced long before it ended. Two minutes are enough to compare rosters after the end,
-// and hardly enough for a successor to start and confirm another order.
-function useRecentCoordination(own: DrawLanEndpoint | null) {
-    const endedAt = useRef(-Infinity);
-    const isUsed = own !== null && !own.isUnused;
-    useEffect(() => {
-        if (!isUsed) return;
-        return () => {
-            endedAt.current = performance.now();
+// What held here within the last two minutes. That is enough to go to another section and come back, and hardly enough for another
+// computer to start coordinating and confirm an order.
+interface Recent {
+    note: (holds: boolean) => void;
+    isRecent: () => boolean;
+}
+function useRecent(): Recent {
+    const [recent] = useState(() => {
+        let notedAt = -Infinity;
+        return {
+            note: (holds: boolean) => void (notedAt = holds ? performance.now() : -Infinity),
+            isRecent: () => performance.now() - notedAt < 2 * 60_000,
         };
-    }, [isUsed]);
-    return useCallback(() => performance.now() - endedAt.current < 2 * 60_000, []);
+    });
+    return recent;
 }
 
 const OfficeContext = createContext<Office | null>(null);
@@ -89,8 +92,11 @@ export function OfficeProvider({ roster, role, children }: Props) {
     const { value: roles, failed, ask: check, changeAndAsk: changeRoles } = watched;
     const coordinator = roles?.coordinator ?? null;
     const own = coordinator?.mode === 'relay' ? null : coordinator;
-    const hasJustCoordinated = useRecentCoordination(own);
-    const advisedAt = useRef(-Infinity);
+    const [coordination, advice] = [useRecent(), useRecent()];
+    const isUsed = own !== null && !own.isUnused; // one that nobody asks may have been replaced long ago
+    useEffect(() => {
+        if (isUsed) return () => coordination.note(true);
+    }, [isUsed, coordination]);
     const [ownAddress, setOwnAddress] = useState('');
     const runningAt = coordinator?.address;
     useEffect(() => {
@@ -106,14 +112,14 @@ export function OfficeProvider({ roster, role, children }: Props) {
             check,
             changeRoles,
             own,
-            hasJustCoordinated,
-            advisedAt,
+            coordination,
+            advice,
             stopped,
             ownAddress,
             setOwnAddress,
             ...receiving,
         }),
-        [role, roles, failed, check, changeRoles, own, hasJustCoordinated, stopped, ownAddress, receiving],
+        [role, roles, failed, check, changeRoles, own, coordination, advice, stopped, ownAddress, receiving],
     );
     return <OfficeContext value={office}>{children}</OfficeContext>;
 }

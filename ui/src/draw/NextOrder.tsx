@@ -42,6 +42,11 @@ interface ManualChange {
     since: number; // the revision that was saved then
 }
 
+// The gaps belong to the draw: a pair that came late may fit nowhere in its order. That can't be printed without the pair, and the
+// next draw takes its place on the page.
+const wayOutOfGaps =
+    'Переставьте пары. Если места не находится, запишите прежний порядок, проведите и сохраните жеребьёвку с другими интервалами, а затем верните пары на места вручную.';
+
 // Prepares the next start order of a program, drawn or set by hand, shows it, and saves it as it was shown.
 export function NextOrder(props: Props) {
     const { roster, program, rows, saved, confirmed, isSentHere, onBusyChange, onChange } = props;
@@ -97,11 +102,6 @@ export function NextOrder(props: Props) {
         previewAction.setProblem(null);
         saveAction.setProblem(null);
     }
-
-    // The gaps belong to the draw: a pair that came late may fit nowhere in its order. That can't be printed without the pair, and the
-    // next draw takes its place on the page.
-    const wayOutOfGaps =
-        'Переставьте пары. Если места не находится, запишите прежний порядок, проведите и сохраните жеребьёвку с другими интервалами, а затем верните пары на места вручную.';
 
     // When the order was saved elsewhere in between, the page shows that one and keeps what was typed.
     const explain = (fallback: string) => (rejection: unknown) => {

@@ -14,18 +14,13 @@ interface Props {
 // in the office any more: the coordinator or, where that has a reserve and can't leave it, any other that was connected to the end. What
 // everybody does with the copy stands where it is saved. A copy on loan gets its roster from the site instead.
 export function OfficeAdvice({ programs, isManaged }: Props) {
-    const { roles, own, link, status, advisedAt } = useOffice();
+    const { roles, own, link, status, advice } = useOffice();
     const hasReserve = roles !== undefined && (roles.failover.protectedPrimary || roles.failover.reserve !== 'none');
     // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step. That leads to another section,
     // and is read again from there. One that refuses it has been started again, and what that confirms doesn't come here.
-    const wasConnected = useRef(performance.now() - advisedAt.current < 2 * 60_000);
+    const wasConnected = useRef(advice.isRecent());
     wasConnected.current = (wasConnected.current || link === 'online') && status !== 'refused';
-    useEffect(
-        () => () => {
-            advisedAt.current = wasConnected.current ? performance.now() : -Infinity;
-        },
-        [advisedAt],
-    );
+    useEffect(() => () => advice.note(wasConnected.current), [advice]);
 
     if (own && !hasReserve) {
         return (

@@ -58,7 +58,7 @@ interface Compared {
 // with that export.
 export function RosterUpdatePanel(props: Props) {
     const { roster, isManaged, onClose, onManagedUpdated } = props;
-    const { connection, ownAddress, hasJustCoordinated } = useOffice();
+    const { connection, ownAddress, coordination } = useOffice();
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
@@ -75,7 +75,7 @@ export function RosterUpdatePanel(props: Props) {
     async function compare(packageText: string, transferCode: string) {
         const preview = await invoke('preview_desktop_roster_update', { packageText, transferCode });
         const isForOffice = await isInOffice();
-        setCompared({ packageText, preview, isForOffice, mayLackOrders: isForOffice && !hasJustCoordinated() });
+        setCompared({ packageText, preview, isForOffice, mayLackOrders: isForOffice && !coordination.isRecent() });
     }
 
     function checkSite() {
