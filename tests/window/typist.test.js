@@ -1,6 +1,6 @@
 // Secretaries type protocols from paper, quickly and without a look at the screen. Saves take long, colleagues are quicker, some
-// protocols were begun or confirmed before, and now and then there is an Enter too few or too many. Whatever happens, a value is saved
-// for the rider and in the field for which it was typed, or not at all, and then the page says so.
+// protocols were begun or confirmed before, and now and then there is an Enter too few or too many, or a press of the mouse. Whatever
+// happens, a value is saved for the rider and in the field for which it was typed, or not at all, and then the page says so.
 //
 // A seed decides all of it: up to six protocols, of dressage when it is odd, of show jumping when it is even. For a long run, name the
 // first seed and how many there are: TYPIST='100 80' TREVALON=../../build/dev/trevalon npm test typist.test.js
@@ -10,7 +10,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { makeRoster, openRoster, reader, startProgram } from './program.js';
 
 const [first, count] = (process.env.TYPIST ?? '').split(' ').map(Number);
-const seeds = first ? Array.from({ length: count }, (_, i) => first + i) : [50, 51, 78]; // these meet every kind of trouble
+const seeds = first ? Array.from({ length: count }, (_, i) => first + i) : [50, 51, 68, 78]; // these meet every kind of trouble
 
 test('what is typed without a look at the page is saved in its place or not at all', { concurrency: 3 }, (context) =>
     Promise.all(seeds.map((seed) => context.test(`seed ${seed}`, () => typeProtocols(seed)))),
@@ -34,6 +34,7 @@ async function typeProtocols(seed) {
             ...writeProtocol(isJumping, i, random, happens),
             ...chooseTrouble(pairs, i, random, happens),
         }));
+        for (const { entries } of protocols) if (random() < 0.3) entries.at(-2).key = 'the mouse';
         await page.evaluate((protocols) => (window.protocols = protocols), protocols);
         await page.evaluate(saveFormer);
         for (const section of ['Резервные копии', 'Результаты']) await reader(page).press(section);
@@ -232,10 +233,17 @@ async function typeAll(page, session, protocols, random) {
         held = key;
         await sleep(random() * 10);
     }
-    async function open({ id }) {
-        const button = await page.$(`button[value="${id}"]`);
-        await button.evaluate((button) => button.scrollIntoView({ block: 'center' }));
-        await button.click();
+    async function click(selector) {
+        release();
+        await taken;
+        const button = await page.$(selector);
+        await button?.evaluate((button) => button.scrollIntoView({ block: 'center' }));
+        await button?.click();
+    }
+    const open = ({ id }) => click(`button[value="${id}"]`);
+    const isStopped = () => page.evaluate(() => document.body.innerText.includes('Ввод остановлен'));
+    async function confirmByMouse() {
+        if (!(await isStopped())) await click('section.results-form:not([hidden]) button[name="paper"]');
     }
 
     const isEmpty = ({ id }) => page.$eval(`button[value="${id}"]`, (button) => /ещё не внесены/.test(button.closest('tr').innerText));
@@ -249,12 +257,12 @@ async function typeAll(page, session, protocols, random) {
         if (random() < 0.3) await sleep(random() * 500); // to turn over the paper
         for (const { text, key, times } of entries) {
             for (const key of text) await press(key === '↓' ? 'ArrowDown' : key);
-            for (let time = 0; time < times; time++) await press(key);
+            for (let time = 0; time < times; time++) await (key === 'the mouse' ? confirmByMouse() : press(key));
         }
         if (i < protocols.length - 1 && !looksUp) continue;
         release();
         await taken;
-        if (await page.evaluate(() => document.body.innerText.includes('Ввод остановлен'))) {
+        if (await isStopped()) {
             for (const id of last) warned.add(id);
             await press('Escape');
             release();

@@ -350,11 +350,13 @@ test('a value that is changed back while drafts are saved is the one that is lef
 });
 
 // A whole protocol of three judges. Quick typists press Enter before the space bar has come up.
-async function enter(mark: string) {
+async function enter(mark: string, confirm = () => user.keyboard('{Enter}')) {
     await user.keyboard(`${mark}{Enter}`.repeat(6));
     await user.selectOptions(document.activeElement!, 'score');
-    await user.keyboard('{Enter}0{Enter}0{Enter}Анна{Enter}[Space>][Enter][/Space][Enter]');
+    await user.keyboard('{Enter}0{Enter}0{Enter}Анна{Enter}[Space>][Enter][/Space]');
+    await confirm();
 }
+const confirmByMouse = () => press('Сохранить подтверждённый протокол и рассчитать');
 
 test('protocols are entered and confirmed while others are saved, each in its turn', async () => {
     const { commands, saved } = startResults(dressage);
@@ -485,6 +487,23 @@ test.each([
     },
 );
 
+test.each([
+    ['the mouse', confirmByMouse],
+    ['the keys, and presses others before the next pair', () => user.keyboard('{Enter}{Escape}{F1}')],
+])('whoever confirms one protocol after the other by %s is stopped as well', async (_, confirm) => {
+    startResults(dressage);
+    render(<Editor id="dressage" />);
+    await press('Семёнова Анна · Алмаз');
+    await user.click(field('Подтверждаю перенос бумажного решения судьи C'));
+    await press('Орлов Пётр · Буран');
+    await enter('7', confirm);
+    await user.keyboard('{Enter}');
+    expect(focused()).toBe('transferred');
+    fireEvent.keyDown(document.activeElement!, { key: '\0' }); // so the engine calls the key that switches the layout
+    await user.keyboard('{Enter}');
+    expect(focused()).toBe('transferred');
+});
+
 test('whoever types a name where it finds no pair comes to the list by one Escape, and into no mark', async () => {
     startResults(dressage);
     const stop = /^Ввод остановлен/;
@@ -535,7 +554,10 @@ test('whoever holds Enter has pressed it once, and every other key repeats', asy
     expect([focused(), saved.length]).toEqual(['Семёнова Анна · Алмаз', 1]);
 });
 
-test('confirmed protocols are corrected one after the other by the keys', async () => {
+test.each([
+    ['the keys', () => user.keyboard('{Enter}')],
+    ['the mouse', confirmByMouse],
+])('confirmed protocols are corrected one after the other, and confirmed by %s', async (_, confirm) => {
     startConfirmed('p1', 'p2');
     render(<Editor id="dressage" />);
     await press('Орлов Пётр · Буран');
@@ -543,7 +565,8 @@ test('confirmed protocols are corrected one after the other by the keys', async 
     expect(focused()).toBe('reason');
     await user.keyboard('Описка{Escape}');
     expect(screen.queryByText(/^Протокол не сохранён/)).toBeNull(); // there was nothing to save
-    await user.type(field('Причина исправления'), '{Enter} {Enter}{Enter}');
+    await user.type(field('Причина исправления'), '{Enter} {Enter}');
+    await confirm();
     expect(focused()).toBe('Семёнова Анна · Алмаз');
     await user.keyboard('{Enter}');
     expect(focused()).toBe('mark:H:1');
@@ -557,6 +580,8 @@ test('a digit or a letter that meets no field stops the keys until somebody has 
     await user.selectOptions(field('Решение по выступлению'), 'score');
     await user.keyboard('0');
     expect(screen.queryByText(stop)).toBeNull();
+    await user.keyboard('7');
+    screen.getByText(stop);
 
     await user.type(field('Имя оператора'), 'Анна{Enter}7,5{Enter} {Enter}{Enter}');
     screen.getByText(stop);

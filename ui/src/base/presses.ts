@@ -24,7 +24,7 @@ export async function answerLater<T>(awaited: Promise<T>): Promise<T> {
     }
 }
 
-const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock'];
+const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock', '\0']; // the last one switches the layout
 
 // A held key, one that only changes the next and the second of two quick clicks are no presses of their own.
 export function watchPresses() {

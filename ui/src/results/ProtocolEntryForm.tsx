@@ -174,11 +174,11 @@ export function ProtocolEntryForm(props: Props) {
         // A protocol without gaps lets the operator go on to the next pair at once. Others may come back to be completed.
         const hasGaps = findGap(listFields(form.current!, profile)) !== undefined;
         const leadsOn = entered.paperConfirmed && looks;
-        if (leadsOn && !hasGaps) onNext();
+        if (leadsOn && !hasGaps) onNext(base?.paperConfirmed);
         void protocol.save(entered, {
             looks,
             onSaved: () => {
-                if (leadsOn && hasGaps) onNext();
+                if (leadsOn && hasGaps) onNext(base?.paperConfirmed);
             },
             onRefused: (code) => {
                 if (code === 'results_correction_required') setWrong(['reason']); // it was confirmed while this one waited

@@ -41,7 +41,7 @@ export function ResultsEditor(props: EditorProps) {
     const section = useRef<HTMLElement>(null);
     const isStopped = useLostDigits(section, readOnly);
     const turns = useSaveTurns();
-    const way = useWayThroughPairs(section, state);
+    const way = useWayThroughPairs(section, state, isStopped);
     const norms = useFormTexts(state?.jumpingSetup ?? null, showNorms);
     const areNormsFixed = state?.rows.some(({ current }) => current) ?? false;
     const hasUnsavedNorms = norms.isTyped && !areNormsFixed;
@@ -163,6 +163,7 @@ export function ResultsEditor(props: EditorProps) {
             aria-busy={!state && !failure}
             ref={section}
             onKeyDownCapture={way.checkKey}
+            onFocusCapture={way.noteFocus}
             onFocus={({ target }) => noteFocus(target)}
             onBlur={({ relatedTarget }) => noteFocus(relatedTarget)}
         >
@@ -177,6 +178,7 @@ export function ResultsEditor(props: EditorProps) {
                     {isStopped && (
                         <p role="alert" className="results-stopped">
                             Ввод остановлен: здесь ничего не вводится. Проверьте последние протоколы, затем нажмите Esc.
+                            Начатый протокол откроется на первом пропуске.
                         </p>
                     )}
                     {toOpen.length > 0 && (

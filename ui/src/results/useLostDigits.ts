@@ -19,10 +19,12 @@ export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: 
             if (section.current!.closest('[hidden], [inert]')) return;
             const target = event.target as Element;
             const isDigit = /^\d$/.test(key);
-            const isChosen = target.matches('select'); // people type 0 there for "no"
+            const isChosen = target.matches('select');
             const isBeside = target !== document.body && !target.closest('section.results-form');
             const isLetter = /^\p{L}$/u.test(key) && !isBeside;
-            if ((isDigit || isLetter) && !isChosen && !target.matches(textFields)) rest(true);
+            // A letter chooses from a list, and people type 0 there for "no".
+            const isLost = isChosen ? /^[1-9]$/.test(key) && !isBeside : isDigit || isLetter;
+            if (isLost && !target.matches(textFields)) rest(true);
             if (key === 'Escape') rest(false); // which leads back to the list, as always
             if (!rests && !(isDigit && isChosen && section.current!.contains(target))) return;
             event.preventDefault();

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
+import { useLayoutEffect, useRef, type FocusEvent, type KeyboardEvent, type RefObject } from 'react';
 import { takeFocus, useLaterFocus } from '../base/focus';
 import { currentPress, ignoreHeldPress, isLastPress, isNextPress, type Press } from '../base/presses';
 import type { ResultRow, ResultsView } from '../client/records';
@@ -7,12 +7,17 @@ import { findGap, isBegun, listFields } from './protocolFields';
 // How the operator comes from pair to pair, and where he begins in the protocol of each.
 //
 // Whoever chooses a pair looks at the page: a protocol that is typed in part goes on at its first gap, a confirmed one is opened to be
-// corrected, and one that could not be saved at what is in its way. Whoever confirms one protocol after the other by the keys types the
+// corrected, and one that could not be saved at what is in its way. Whoever has confirmed a protocol, and goes on by the keys, types the
 // next one from its start, without a look. Where that holds anything, he comes to the box at its end: that takes no digit, and the first
 // one stops him (`useLostDigits`). But whoever has just corrected a confirmed protocol goes on to correct the next one.
-export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state: ResultsView | undefined) {
-    // The pair to which the keys have just led after a protocol was confirmed, or corrected, and the press that did.
-    const ledTo = useRef<{ id: string; press: Press; corrects: boolean }>(undefined);
+export function useWayThroughPairs(
+    section: RefObject<HTMLElement | null>,
+    state: ResultsView | undefined,
+    isStopped: boolean,
+) {
+    // The pair to which the page has led after a protocol was confirmed, or corrected, until its operator is stopped or goes elsewhere.
+    const ledTo = useRef<{ id: string; corrects: boolean }>(undefined);
+    if (isStopped) ledTo.current = undefined;
     const ledInto = useRef<Press>(undefined); // the last Enter of those that have led on into the chosen protocol
     const focusLater = useLaterFocus();
 
@@ -20,9 +25,11 @@ export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
     function leadOnFrom(row: ResultRow, corrects = false) {
         const next = state!.rows[state!.rows.indexOf(row) + 1];
-        const press = currentPress();
-        ledTo.current = next && press.key ? { id: next.performanceId, press, corrects } : undefined;
+        ledTo.current = next && { id: next.performanceId, corrects };
         leadTo(next ?? row);
+    }
+    function noteFocus({ target }: FocusEvent) {
+        if (target.getAttribute('value') !== ledTo.current?.id) ledTo.current = undefined;
     }
 
     function findFields() {
@@ -32,8 +39,7 @@ export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state
 
     function open({ performanceId, current }: ResultRow, isRefused: boolean) {
         const [led, press] = [ledTo.current, currentPress()];
-        const isLed = led?.id === performanceId && press.key && isNextPress(press, led.press);
-        const typesOn = isLed && !(led.corrects && current?.paperConfirmed);
+        const typesOn = led?.id === performanceId && press.key && !(led.corrects && current?.paperConfirmed);
         ledTo.current = undefined;
         ledInto.current = typesOn ? press : undefined;
         focusLater(() => {
@@ -67,5 +73,5 @@ export function useWayThroughPairs(section: RefObject<HTMLElement | null>, state
         event.stopPropagation();
     }
 
-    return { leadTo, leadOnFrom, open, checkKey };
+    return { leadTo, leadOnFrom, noteFocus, open, checkKey };
 }
