@@ -4,7 +4,7 @@
 #include "base/Text.h"
 #include "platform/Sealing.h"
 
-static constexpr std::chrono::milliseconds connect_limit { 900 };
+static constexpr std::chrono::seconds connect_limit { 2 }; // a lost opening packet is sent again after one
 
 Bytes32 derive_pairing_key(Bytes32 const& competition_key, PairingCode const& code)
 {

@@ -404,6 +404,24 @@ TEST(ReserveCommands, CallOnlyTheOwnReserveOfTheCoordinatorSilent)
     }
 }
 
+TEST(ReserveCommands, AnswerAllWhoAskTheCoordinatorTogether)
+{
+    OfficeNetwork const network;
+    TestProgram primary;
+    TestProgram reserve;
+    std::array<TestProgram, 3> stations;
+    for (auto* page : { &primary, &reserve, &stations[0], &stations[1], &stations[2] })
+        Secretary { *page }.open_competition();
+    auto const front = start_with_reserve(primary, reserve);
+    for (int i = 0; i < 10; ++i) {
+        std::vector<std::future<Answer>> answers;
+        for (auto& station : stations)
+            answers.push_back(station.start("poll_desktop_draw_lan_confirmed", at(front)));
+        for (auto& answer : answers)
+            EXPECT_EQ(answer.get().json, "null");
+    }
+}
+
 TEST(ReserveCommands, ConfirmNothingMoreWhileAStopWaitsForAnotherCommand)
 {
     OfficeNetwork const network;
