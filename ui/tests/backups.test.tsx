@@ -176,6 +176,9 @@ test('a newer export shows what it changes and is saved as a copy of its own', a
     });
     program.commands.get_desktop_draw = () => drawnInOffice;
     await compare();
+    await screen.findByText(/^Если порядки стартов здесь не последние подтверждённые, сравните выгрузки на компьютере/);
+    screen.getByText(/^Если остальные уже перешли на новый состав/);
+    screen.getByText(/^Сначала соберите результаты/);
     await save();
     expect((await screen.findByText('new.trevalon-backup')).parentElement!.textContent).toMatch(
         /на всех компьютерах\. Затем на одном запустите координатор/,
@@ -225,20 +228,17 @@ test('an export that cannot be taken over says why, once for each reason', async
 // Whatever is stopped before the reserve has the newest orders would bring back earlier ones, and so would a copy that is made before the
 // last one is confirmed.
 const stepsOfReserve =
-    /на третьем компьютере, подключённом к координатору. Если такого нет:.*Подключите резерв.*Остановите.*создайте резервную копию, восстановите её/;
+    /Сначала соберите результаты.*на третьем компьютере, подключённом к координатору. Если такого нет:.*на резерве подключитесь.*Остановите.*создайте резервную копию, восстановите её/;
+// Whether it is connected or not: nobody knows whether it has heard of the last order.
+const stepsOfStation =
+    /Сначала соберите результаты.*Подключите этот компьютер к координатору.*Остановите координатор на.*Здесь запустите.*сломан, его заменит резервный/;
 
 test('an office with a coordinator reads how it comes to a newer roster, each computer its own steps in their order', async () => {
     const onCoordinator = /Сравните выгрузки на компьютере, который подтверждает старты/;
     for (const [mode, state, isConnected, blockers, steps] of [
         ['normal', {}, false, ['lan_draw'], /Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз/],
-        [
-            null,
-            {},
-            true,
-            ['lan_draw', 'pending_scores'],
-            /неподтверждённых стартов.*Остановите координатор на.*Здесь запустите /,
-        ],
-        [null, {}, false, ['lan_draw'], /Подключите этот компьютер к координатору.*сломан, его заменит резервный/],
+        [null, {}, true, ['lan_draw', 'pending_scores'], stepsOfStation],
+        [null, {}, false, ['lan_draw'], stepsOfStation],
         [null, { protectedPrimary: true }, false, ['lan_draw'], stepsOfReserve],
         ['relay', { reserve: 'paired' }, true, ['lan_draw'], stepsOfReserve],
         [null, { protectedPrimary: true, ordersAtStake: ['dressage'] }, true, ['lan_draw'], onCoordinator],
@@ -266,8 +266,10 @@ test('an office with a coordinator reads how it comes to a newer roster, each co
         await press('Сравнить с другой выгрузкой');
         await compare();
         const reasons = await screen.findByRole('region', { name: 'Проверка обновления' });
-        if (steps) await waitFor(() => expect(reasons.textContent).toMatch(steps));
-        else expect(within(reasons).queryByText(/координатор /)).toBeNull();
+        if (steps) {
+            await waitFor(() => expect(reasons.textContent).toMatch(steps));
+            within(reasons).getByText(/^Если остальные уже перешли на новый состав, восстановите здесь их копию/);
+        } else expect(within(reasons).queryByText(/координатор /)).toBeNull();
         cleanup();
     }
 });
@@ -293,60 +295,4 @@ test('whoever is to stop the coordinator reads which confirmed orders would give
     orders[0] = confirm('jumping', 3, current!);
     await act(() => vi.advanceTimersByTimeAsync(4000));
     expect(screen.queryByText(/^После остановки координатора неподтверждённый/)).toBeNull();
-});
-
-test('a computer without the new code of the coordinator reads no more that it can take the start orders along', async () => {
-    vi.useFakeTimers({ shouldAdvanceTime: true });
-    const program = startProgram({
-        get_desktop_draw_lan_coordinator: () => ({ address: '10.0.0.2', code: 'code' }),
-        poll_desktop_draw_lan_confirmed: () => null,
-        preview_desktop_roster_update: () => ({ ...preview, blockers: [{ kind: 'lan_draw', id: null }] }),
-    });
-    const compareAnew = async () => {
-        await press('Состав');
-        await press('Сравнить с другой выгрузкой');
-        await compare();
-    };
-    await openSection('Старты');
-    await compareAnew();
-    await screen.findByText(/^Здесь запустите координатор/);
-    program.commands.poll_desktop_draw_lan_confirmed = () => refuse('draw_unavailable', 'Координатор не отвечает.');
-    await act(() => vi.advanceTimersByTimeAsync(7000)); // it has been stopped, as the first step says
-    screen.getByText(/^Здесь запустите координатор/);
-    await press('Старты'); // where the second step is done
-    await compareAnew();
-    await screen.findByText(/^Здесь запустите координатор/);
-    program.commands.poll_desktop_draw_lan_confirmed = () => refuse('invalid_transfer_code', 'Код не подошёл.');
-    await act(() => vi.advanceTimersByTimeAsync(7000));
-    screen.getByText(/^Порядок стартов здесь может быть прежним/);
-    expect(screen.queryByText(/^Здесь запустите координатор/)).toBeNull();
-    program.commands.poll_desktop_draw_lan_confirmed = () => refuse('draw_unavailable', 'Координатор не отвечает.');
-    await act(() => vi.advanceTimersByTimeAsync(7000));
-    await compareAnew();
-    await screen.findByText(/^Порядок стартов здесь может быть прежним/);
-});
-
-test('a former coordinator is told that another one may have newer orders, unless it has just ended', async () => {
-    vi.useFakeTimers({ toFake: ['performance'] });
-    for (const minutesAgo of [0, 3, null]) {
-        const hasEndedHere = minutesAgo !== null;
-        let running: DrawLanEndpoint | null = hasEndedHere
-            ? { address: '10.0.0.1', code: 'code', mode: 'normal' }
-            : null;
-        startProgram({
-            get_desktop_draw_lan_status: () => running,
-            stop_desktop_draw_lan: () => (running = null),
-            get_desktop_draw: () => drawnInOffice,
-            preview_desktop_roster_update: () => preview,
-        });
-        await openSection('Старты');
-        if (hasEndedHere) await user.click(await screen.findByRole('button', { name: 'Остановить координатор' }));
-        vi.advanceTimersByTime((minutesAgo ?? 0) * 60_000);
-        await press('Состав');
-        await press('Сравнить с другой выгрузкой');
-        await compare();
-        await screen.findByLabelText('Код свежей выгрузки');
-        expect(screen.queryByText(/^Если на другом компьютере редакция стартов новее/) === null).toBe(minutesAgo === 0);
-        cleanup();
-    }
 });

@@ -19,8 +19,6 @@ export interface Office extends Receiving {
     // Runs a step that changes them, and reads them once it has ended: the program's orders are only then those of the new role.
     changeRoles: Watched<Roles>['changeAndAsk'];
     own: DrawLanEndpoint | null; // the coordinator of this computer, unless it only waits as a reserve
-    coordination: Recent; // this computer was the coordinator, and others asked it
-    advice: Recent; // somebody has read here how this computer takes the start orders along to a newer roster
     // What this computer is, when it coordinated with a reserve and does not run now. The main one may have the role again.
     stopped: 'main' | 'mainWithRole' | 'reserve' | null;
     ownAddress: string; // of this computer, as far as it is known
@@ -43,23 +41,6 @@ function findStopped({ coordinator, failover }: Roles): Office['stopped'] {
     if (coordinator || failover.retired || failover.ordersAtStake) return null;
     if (failover.reserve === 'promoted') return failover.protectedPrimary ? 'mainWithRole' : 'reserve';
     return failover.protectedPrimary ? 'main' : null;
-}
-
-// What held here within the last two minutes. That is enough to go to another section and come back, and hardly enough for another
-// computer to start coordinating and confirm an order.
-interface Recent {
-    note: (holds: boolean) => void;
-    isRecent: () => boolean;
-}
-function useRecent(): Recent {
-    const [recent] = useState(() => {
-        let notedAt = -Infinity;
-        return {
-            note: (holds: boolean) => void (notedAt = holds ? performance.now() : -Infinity),
-            isRecent: () => performance.now() - notedAt < 2 * 60_000,
-        };
-    });
-    return recent;
 }
 
 const OfficeContext = createContext<Office | null>(null);
@@ -92,11 +73,6 @@ export function OfficeProvider({ roster, role, children }: Props) {
     const { value: roles, failed, ask: check, changeAndAsk: changeRoles } = watched;
     const coordinator = roles?.coordinator ?? null;
     const own = coordinator?.mode === 'relay' ? null : coordinator;
-    const [coordination, advice] = [useRecent(), useRecent()];
-    const isUsed = own !== null && !own.isUnused; // one that nobody asks may have been replaced long ago
-    useEffect(() => {
-        if (isUsed) return () => coordination.note(true);
-    }, [isUsed, coordination]);
     const [ownAddress, setOwnAddress] = useState('');
     const runningAt = coordinator?.address;
     useEffect(() => {
@@ -112,14 +88,12 @@ export function OfficeProvider({ roster, role, children }: Props) {
             check,
             changeRoles,
             own,
-            coordination,
-            advice,
             stopped,
             ownAddress,
             setOwnAddress,
             ...receiving,
         }),
-        [role, roles, failed, check, changeRoles, own, coordination, advice, stopped, ownAddress, receiving],
+        [role, roles, failed, check, changeRoles, own, stopped, ownAddress, receiving],
     );
     return <OfficeContext value={office}>{children}</OfficeContext>;
 }

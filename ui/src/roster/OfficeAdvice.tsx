@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react';
+import { useCallback, type ReactNode } from 'react';
 import type { RosterProgram } from '../client/records';
 import { useLoad } from '../client/useLoad';
 import { useWorkspaceInvoker } from '../client/workspace';
@@ -11,39 +11,42 @@ interface Props {
 }
 
 // How an office that shares its start orders comes to a newer roster. They go along from a computer that has the newest ones and no part
-// in the office any more: the coordinator or, where that has a reserve and can't leave it, any other that was connected to the end. What
-// everybody does with the copy stands where it is saved. A copy on loan gets its roster from the site instead.
+// in the office any more: the coordinator or, where that has a reserve and can't leave it, any other that was connected to the end. No
+// computer can know whether it has them, so each reads the same whatever it remembers. What everybody does with the copy stands where it
+// is saved. A copy on loan gets its roster from the site instead.
 export function OfficeAdvice({ programs, isManaged }: Props) {
-    const { roles, own, link, status, advice } = useOffice();
+    const { roles, own } = useOffice();
     const hasReserve = roles !== undefined && (roles.failover.protectedPrimary || roles.failover.reserve !== 'none');
-    // By its own advice, a computer that is connected loses the coordinator, and goes on with the next step. That leads to another section,
-    // and is read again from there. One that refuses it has been started again, and what that confirms doesn't come here.
-    const wasConnected = useRef(advice.isRecent());
-    wasConnected.current = (wasConnected.current || link === 'online') && status !== 'refused';
-    useEffect(() => () => advice.note(wasConnected.current), [advice]);
 
     if (own && !hasReserve) {
         return (
             <>
-                {isManaged && <WhoStaysBehind />}
+                {isManaged ? <WhoStaysBehind /> : <BeforeTheCopy />}
                 <HowConfirmedOrdersStay programs={programs} />
                 <p>Остановите координатор в разделе «Старты» и сравните выгрузки ещё раз.</p>
-                {!isManaged && <WhatStaysBehind />}
             </>
         );
     }
     // Whoever was in a pair with a reserve, and follows another coordinator by now, can't take the orders of that one along.
     const wasInPair = !own && roles?.failover.ordersAtStake !== undefined;
     if (isManaged || wasInPair) {
-        return <p>Сравните выгрузки на компьютере, который подтверждает старты.</p>;
+        return (
+            <>
+                {!isManaged && <WhoComesLater />}
+                <p>Сравните выгрузки на компьютере, который подтверждает старты.</p>
+            </>
+        );
     }
     if (hasReserve) {
         return (
             <>
-                <WhatStaysBehind />
+                <BeforeTheCopy />
                 <p>Сравните выгрузки на третьем компьютере, подключённом к координатору. Если такого нет:</p>
                 <ol>
-                    <li>Подключите резерв к координатору в разделе «Старты», если он сам не координатор.</li>
+                    <li>
+                        Если резерв сам не координатор, запустите координатор и на резерве подключитесь к нему в разделе
+                        «Старты».
+                    </li>
                     <li>Остановите координатор.</li>
                     <li>
                         На резерве создайте резервную копию, восстановите её как новое соревнование, запустите в нём
@@ -53,30 +56,20 @@ export function OfficeAdvice({ programs, isManaged }: Props) {
             </>
         );
     }
-    if (!wasConnected.current) {
-        return (
-            <>
-                <p>
-                    Порядок стартов здесь может быть прежним. Подключите этот компьютер к координатору и сравните
-                    выгрузки ещё раз.
-                </p>
-                <p>
-                    Если компьютер координатора сломан, его заменит резервный. Если резерва нет, возьмите тот, где
-                    подтверждённая редакция стартов самая новая: запустите на нём координатор с подтверждёнными
-                    порядками, остановите его и сравните выгрузки.
-                </p>
-            </>
-        );
-    }
     return (
         <>
-            <WhatStaysBehind />
+            <BeforeTheCopy />
             <ol>
+                <li>Подключите этот компьютер к координатору, чтобы он получил последние старты.</li>
                 <li>Остановите координатор на компьютере, который подтверждает старты.</li>
                 <li>
                     Здесь запустите координатор с подтверждёнными порядками, остановите его и сравните выгрузки ещё раз.
                 </li>
             </ol>
+            <p>
+                Если компьютер координатора сломан, его заменит резервный. Если резерва нет, начните с третьего шага на
+                том, где порядки совпадают с последними подтверждёнными.
+            </p>
         </>
     );
 }
@@ -104,9 +97,18 @@ function HowConfirmedOrdersStay({ programs }: Pick<Props, 'programs'>) {
     );
 }
 
-// A copy that is made elsewhere lacks what the coordinator has saved and not sent yet, such as tomorrow's draw.
-const WhatStaysBehind = () => (
-    <p>Из результатов и неподтверждённых стартов в обновлённую копию войдут только сохранённые там, где её делают.</p>
+// A computer that was off meanwhile follows the others.
+const WhoComesLater = () => (
+    <p>Если остальные уже перешли на новый состав, восстановите здесь их копию и подключитесь к координатору.</p>
+);
+
+// The copy has only what is saved where it is made, and what the coordinator has confirmed.
+export const BeforeTheCopy = ({ children }: { children?: ReactNode }) => (
+    <>
+        <WhoComesLater />
+        {children}
+        <p>Сначала соберите результаты там, где делают копию. Чужие неподтверждённые старты в неё не войдут.</p>
+    </>
 );
 
 // A computer gets no second copy of a competition on loan, and its permit is good for the first one alone. Another user of the

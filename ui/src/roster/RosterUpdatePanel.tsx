@@ -10,7 +10,7 @@ import type { PageProps } from '../competition/pages';
 import { programsWithStarts } from '../competition/programs';
 import { CodeInput } from '../controls/CodeInput';
 import { useOffice } from '../coordination/Office';
-import { OfficeAdvice, WhoStaysBehind } from './OfficeAdvice';
+import { BeforeTheCopy, OfficeAdvice, WhoStaysBehind } from './OfficeAdvice';
 import { hasChanges, RosterComparisonCard } from './RosterComparisonCard';
 import { RosterForm } from './RosterForm';
 import './roster.css';
@@ -51,14 +51,13 @@ interface Compared {
     preview: RosterUpdatePreview;
     packageText?: string; // of the chosen file; none when the export came from the site
     isForOffice?: boolean; // which shares its starts
-    mayLackOrders?: boolean; // that have been confirmed since
 }
 
 // Compares the open roster with another export and, where the work done so far fits it, saves a copy of the competition
 // with that export.
 export function RosterUpdatePanel(props: Props) {
     const { roster, isManaged, onClose, onManagedUpdated } = props;
-    const { connection, ownAddress, coordination } = useOffice();
+    const { connection, ownAddress } = useOffice();
     const busy = useBusy();
     const invoke = useWorkspaceInvoker();
     const action = useWorkspaceAction();
@@ -74,8 +73,7 @@ export function RosterUpdatePanel(props: Props) {
 
     async function compare(packageText: string, transferCode: string) {
         const preview = await invoke('preview_desktop_roster_update', { packageText, transferCode });
-        const isForOffice = await isInOffice();
-        setCompared({ packageText, preview, isForOffice, mayLackOrders: isForOffice && !coordination.isRecent() });
+        setCompared({ packageText, preview, isForOffice: await isInOffice() });
     }
 
     function checkSite() {
@@ -135,7 +133,7 @@ export function RosterUpdatePanel(props: Props) {
         return draw?.office !== undefined;
     }
 
-    function renderNextStep({ preview, packageText, isForOffice, mayLackOrders }: Compared) {
+    function renderNextStep({ preview, packageText, isForOffice }: Compared) {
         const { addedEntries, addedClasses, token } = preview;
         const blockers = new Set(preview.blockers.map(({ kind }) => kind));
         const lasting = [...blockers].filter((kind) => !passing.has(kind));
@@ -208,7 +206,14 @@ export function RosterUpdatePanel(props: Props) {
                     Будет сохранена отдельная зашифрованная копия. В неё войдут новые заявки и зачёты, прежние старты и
                     сохранённые результаты. Восстановите её как новое соревнование с кодом свежей выгрузки.
                 </p>
-                {mayLackOrders && <p>Если на другом компьютере редакция стартов новее, сравните выгрузки там.</p>}
+                {isForOffice && (
+                    <BeforeTheCopy>
+                        <p>
+                            Если порядки стартов здесь не последние подтверждённые, сравните выгрузки на компьютере, где
+                            последние.
+                        </p>
+                    </BeforeTheCopy>
+                )}
                 <p>{added}</p>
             </UpdateForm>
         );
