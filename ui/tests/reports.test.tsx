@@ -336,6 +336,23 @@ test('whoever chooses a start list reads that another order may hold, unless the
     expect(screen.queryByRole('alert')).toBeNull();
 });
 
+test.each([
+    ['a former coordinator', { hasCoordinated: true }],
+    ['a restored copy', { hasCoordinated: false, isRestored: true }],
+])('whoever prints a start list on %s reads that another computer may coordinate', async (_, part) => {
+    const office = { inForce: null, overrulesSaved: false, ...part };
+    const draw = { revision: 3, rows: [], current: emptyList, settings: firstDraw, office };
+    for (const props of [{}, { coordinatorProgramId: 'jumping', onBack: () => {} }]) {
+        openReports({ get_desktop_draw: () => draw }, props);
+        if (!props.onBack) {
+            await choose('Вид документа', 'Стартовый лист');
+            await choose('Программа', 'Маршрут 110 см · 31.05.2026');
+        }
+        await screen.findByText(/Если старты координирует другой компьютер, подключитесь к нему\.$/);
+        cleanup();
+    }
+});
+
 test('whoever prints his own order is led to the confirmed one only where that is another', async () => {
     const hint = /Порядок, который действует для всех, — в документе/;
     const [inForce] = received.list_desktop_draw_lan_confirmed();
