@@ -163,7 +163,7 @@ export function ResultsEditor(props: EditorProps) {
             aria-busy={!state && !failure}
             ref={section}
             onKeyDownCapture={way.checkKey}
-            onFocusCapture={way.noteFocus}
+            onFocusCapture={way.checkFocus}
             onFocus={({ target }) => noteFocus(target)}
             onBlur={({ relatedTarget }) => noteFocus(relatedTarget)}
         >

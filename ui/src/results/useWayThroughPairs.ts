@@ -7,9 +7,9 @@ import { findGap, isBegun, listFields } from './protocolFields';
 // How the operator comes from pair to pair, and where he begins in the protocol of each.
 //
 // Whoever chooses a pair looks at the page: a protocol that is typed in part goes on at its first gap, a confirmed one is opened to be
-// corrected, and one that could not be saved at what is in its way. Whoever has confirmed a protocol, and goes on by the keys, types the
-// next one from its start, without a look. Where that holds anything, he comes to the box at its end: that takes no digit, and the first
-// one stops him (`useLostDigits`). But whoever has just corrected a confirmed protocol goes on to correct the next one.
+// corrected, and one that could not be saved at what is in its way. Whoever has confirmed a protocol, be it with the mouse, and opens the
+// next one by the keys, may type that from its start without a look. Where it holds anything, he comes to the box at its end: that takes no
+// digit, and the first one stops him (`useLostDigits`). But whoever has just corrected a confirmed protocol goes on to correct the next one.
 export function useWayThroughPairs(
     section: RefObject<HTMLElement | null>,
     state: ResultsView | undefined,
@@ -24,11 +24,13 @@ export function useWayThroughPairs(
     const leadTo = (row: ResultRow | undefined) =>
         focusLater(() => section.current?.querySelector(`button[value="${row?.performanceId}"]`));
     function leadOnFrom(row: ResultRow, corrects = false) {
+        if (!isLastPress(currentPress())) return; // its operator has gone on by himself
         const next = state!.rows[state!.rows.indexOf(row) + 1];
         ledTo.current = next && { id: next.performanceId, corrects };
         leadTo(next ?? row);
     }
-    function noteFocus({ target }: FocusEvent) {
+    // The button of a pair has its id as the value.
+    function checkFocus({ target }: FocusEvent) {
         if (target.getAttribute('value') !== ledTo.current?.id) ledTo.current = undefined;
     }
 
@@ -73,5 +75,5 @@ export function useWayThroughPairs(
         event.stopPropagation();
     }
 
-    return { leadTo, leadOnFrom, noteFocus, open, checkKey };
+    return { leadTo, leadOnFrom, checkFocus, open, checkKey };
 }
