@@ -18,6 +18,7 @@ export type Step = keyof typeof steps;
 export interface Saying {
     text?: string; // else there is only the button
     isUrgent?: boolean;
+    mayBeOld?: boolean; // since another computer may coordinate: whoever prints by the order has to know as well
     step?: Step;
 }
 
@@ -79,13 +80,14 @@ const sayings: Record<Situation, (facts: Facts) => Omit<OrderState, 'situation'>
         if (!mayTakePart(role)) return { inForce: { text: renewal } };
         if (!role?.mayCoordinate) return {};
         const text = 'Другие компьютеры получают порядок отсюда, только пока здесь запущен координатор.';
-        return { inForce: { text: role.mayFollow ? `${text} ${followAnother}` : text, step: 'coordinate' } };
+        if (!role.mayFollow) return { inForce: { text, step: 'coordinate' } };
+        return { inForce: { text: `${text} ${followAnother}`, mayBeOld: true, step: 'coordinate' } };
     },
 
     // Its backup comes from a computer that may still coordinate.
     isRestored: ({ role }) => {
         const text = `Соревнование восстановлено из резервной копии. ${followAnother}`;
-        return role?.mayFollow ? { inForce: { text, step: 'connect' } } : {};
+        return role?.mayFollow ? { inForce: { text, mayBeOld: true, step: 'connect' } } : {};
     },
 
     coordinates: ({ own, revision, hasSaved, hasAnother }) => {

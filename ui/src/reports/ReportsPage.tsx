@@ -237,12 +237,11 @@ export function ReportsPage(props: Props) {
 // Tells whoever chose a start list whether another order may hold by now, and leads from the one of this computer to the one of all.
 function OrderNotes({ programId, isConfirmed }: { programId: string; isConfirmed: boolean }) {
     const invoke = useWorkspaceInvoker();
-    const { confirmed, role } = useOffice();
+    const { confirmed } = useOffice();
     const read = useCallback(() => invoke('get_desktop_draw', { programId }), [invoke, programId, confirmed]);
     const { value: draw, loading } = useLoad(read, '');
-    const { situation, inForce, doubt } = useOrderState(draw, false, !loading);
+    const { inForce, doubt } = useOrderState(draw, false, !loading);
     if (!draw) return null;
-    const mayFollowAnother = role?.mayFollow && (situation === 'rests' || situation === 'isRestored');
     const isInForce = draw.current !== null && draw.office?.overrulesSaved === false;
     const own = draw.current
         ? 'Это порядок, сохранённый на этом компьютере.'
@@ -259,7 +258,7 @@ function OrderNotes({ programId, isConfirmed }: { programId: string; isConfirmed
                 </p>
             )}
             {doubt && <Alert>{doubt}</Alert>}
-            {mayFollowAnother && inForce && <p role="status">{inForce.text}</p>}
+            {inForce?.mayBeOld && <p role="status">{inForce.text}</p>}
         </>
     );
 }
