@@ -4,6 +4,7 @@ import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import type { ReportDocument, ReportSection, ReportSelection } from '../src/client/records';
 import { WorkspaceInvokerProvider } from '../src/client/workspace';
+import { useUnsaved } from '../src/controls/unsaved';
 import { OfficeProvider } from '../src/coordination/Office';
 import { buildReportXlsx } from '../src/reports/buildReportXlsx';
 import { ReportDocumentView } from '../src/reports/ReportDocumentView';
@@ -295,6 +296,16 @@ const received = {
         { programId: 'jumping', revision: 3, list: emptyList, settings: firstDraw },
     ],
 };
+
+test('what is typed and not saved is named above the buttons, as long as no document has it', async () => {
+    const loss = 'Не сохранены протоколы программы «Средний приз»: Орлов Пётр · Буран.';
+    const Typing = ({ typed }: { typed: boolean }) => void useUnsaved(typed && 'Есть несохранённые протоколы.', loss);
+    openReports({});
+    const { rerender } = render(<Typing typed />);
+    screen.getByText(`${loss} В документ войдёт только сохранённое.`);
+    rerender(<Typing typed={false} />);
+    expect(screen.queryByText(/В документ войдёт/)).toBeNull();
+});
 
 test('only start lists that the coordinator has confirmed are offered as such', async () => {
     openReports(received);

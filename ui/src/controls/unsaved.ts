@@ -1,9 +1,15 @@
 // What is typed and not saved. Closing the competition or the window asks before it drops that.
 
-import { useEffect } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import { setClosingQuestion } from '../client/invoke';
 
 const held = new Map<symbol, { sentence: string; loss: string }>();
+const listeners = new Set<() => void>();
+
+function announce() {
+    setClosingQuestion(describeClosing());
+    for (const listener of listeners) listener();
+}
 
 // Says what a component holds that isn't saved, in a sentence for the user, or that there is nothing. `loss` says afterwards
 // what it was, where the competition had to be closed without a question.
@@ -12,10 +18,10 @@ export function useUnsaved(sentence: string | false, loss = sentence) {
         if (!sentence) return;
         const holder = Symbol();
         held.set(holder, { sentence, loss: loss || sentence });
-        setClosingQuestion(describeClosing());
+        announce();
         return () => {
             held.delete(holder);
-            setClosingQuestion(describeClosing());
+            announce();
         };
     }, [sentence, loss]);
 }
@@ -25,6 +31,13 @@ const describeClosing = () => join([...[...held.values()].map(({ sentence }) => 
 
 // Ask for it before the competition goes.
 export const describeLoss = () => join([...held.values()].map(({ loss }) => loss));
+
+function listen(listener: () => void) {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+}
+// The same, for a page that shows it.
+export const useLoss = () => useSyncExternalStore(listen, describeLoss);
 
 export const mayClose = () => held.size === 0 || window.confirm(describeClosing());
 

@@ -91,7 +91,10 @@ export function NextOrder(props: Props) {
     // For good, though the earlier order may hold again.
     if (preview && news && news !== overtakenBy) setPreview({ ...preview, overtakenBy: news });
     const shownPreview = isOutdated || overtakenBy ? null : preview;
-    useUnsaved(!unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.');
+    useUnsaved(
+        !unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.',
+        `Не сохранён порядок стартов программы «${program.name}».`,
+    );
     const movesTimes = latest.current !== null && rows.length > 0 && !haveSameTimes(texts, latestTexts);
     const undoes = manual !== null && manual.follows !== latestStarts.join() && findNews(manual.since) !== undefined;
 

@@ -11,6 +11,7 @@ import { useLoad } from '../client/useLoad';
 import { useWorkspaceAction, useWorkspaceInvoker } from '../client/workspace';
 import { hasRules } from '../competition/programs';
 import { Choice } from '../controls/Choice';
+import { useLoss } from '../controls/unsaved';
 import { useOffice } from '../coordination/Office';
 import { useOrderState } from '../coordination/useOrderState';
 import { buildReportXlsx } from './buildReportXlsx';
@@ -38,6 +39,7 @@ export function ReportsPage(props: Props) {
     const invoke = useWorkspaceInvoker();
     const { confirmed } = useOffice();
     const busy = useBusy();
+    const loss = useLoss();
     const action = useWorkspaceAction();
     const [selection, setSelection] = useState<ReportSelection>(
         coordinatorProgramId === undefined
@@ -193,6 +195,7 @@ export function ReportsPage(props: Props) {
                     {(isConfirmed || selection.kind === 'start_list') && program && hasRules(program) && (
                         <OrderNotes key={program.id} programId={program.id} isConfirmed={isConfirmed} />
                     )}
+                    {loss && !isConfirmed && <p role="status">{loss} В документ войдёт только сохранённое.</p>}
                     <div className="draw-actions" ref={actions}>
                         <button id={prepareId} disabled={!complete || busy}>
                             Предпросмотр
