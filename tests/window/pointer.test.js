@@ -46,6 +46,21 @@ test('both clicks of two hit the same, though a message appears between them or 
     }
 });
 
+test('a selected value that is dragged stays in its field, and is replaced by what is typed', async () => {
+    const [from, to] = await page.$$(`${form} [name^="mark:"]`);
+    await from.evaluate((mark) => {
+        mark.scrollIntoView({ block: 'center' });
+        mark.select();
+    });
+    const [start, end] = [await from.boundingBox(), await to.boundingBox()];
+    await page.mouse.move(start.x + 14, start.y + start.height / 2);
+    await page.mouse.down();
+    await page.mouse.move(end.x + 14, end.y + end.height / 2, { steps: 9 });
+    await page.mouse.up();
+    await page.keyboard.type('9');
+    assert.deepEqual(await page.evaluate((...marks) => marks.map(({ value }) => value), from, to), ['9', '']);
+});
+
 // Presses where something was, whatever is there by now.
 const pressAt = ({ x, y, width, height }) => page.mouse.click(x + width / 2, y + height / 2);
 

@@ -36,6 +36,14 @@ function keepToPressed(event: MouseEvent) {
 }
 
 export function watchPointer() {
+    // A selected value that is dragged would land in another field. It stays where it is, and selected.
+    let isDragged = false;
+    document.addEventListener('dragstart', (event) => {
+        isDragged = true;
+        event.preventDefault();
+    });
+    document.addEventListener('mousemove', (event) => isDragged && event.preventDefault());
+    document.addEventListener('mouseup', () => (isDragged = false));
     for (const event of ['mousedown', 'click'] as const) document.addEventListener(event, keepToPressed, true);
     const controls = 'a, button, input, label, select, summary, textarea';
     const holdTarget = ({ target }: Event) => hold(target instanceof Element ? target.closest(controls) : null);
