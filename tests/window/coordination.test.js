@@ -93,7 +93,7 @@ async function failOver(anna, vera) {
 
 async function openPanel(page, ...others) {
     for (const summary of ['Передача стартов по локальной сети', 'Резервный компьютер', ...others]) {
-        await page.locator(`summary::-p-text(${summary})`).click();
+        await (await page.waitForSelector(`summary::-p-text(${summary})`)).press('Enter');
     }
 }
 

@@ -1,5 +1,6 @@
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { openExample, reader, startProgram } from './program.js';
 
 const { page, stop } = await startProgram();
@@ -10,6 +11,21 @@ async function doubleClick(element) {
     const { x, y, width, height } = await element.boundingBox();
     await page.mouse.click(x + width / 2, y + height / 2, { count: 2, delay: 50 });
 }
+// For the robot these are two clicks, as slow ones are for the engine.
+async function clickSlowlyTwice(element) {
+    const { x, y, width, height } = await element.boundingBox();
+    await page.mouse.click(x + width / 2, y + height / 2);
+    await sleep(100); // the page may lead on meanwhile
+    await page.mouse.click(x + width / 2 + 9, y + height / 2 + 6);
+}
+// The button of the mouse comes up elsewhere, so that nothing was clicked.
+async function slipOff(element) {
+    const { x, y, width, height } = await element.boundingBox();
+    await page.mouse.move(x + width / 2, y + height / 2);
+    await page.mouse.down();
+    await page.mouse.move(x + width / 2, y - 9);
+    await page.mouse.up();
+}
 
 const form = 'section.results-form:not([hidden])';
 const focused = () => page.$eval(':focus', ({ name }) => name);
@@ -18,11 +34,12 @@ const typedMarks = () => page.$$eval(`${form} [name^="mark:"]`, (marks) => marks
 test('both clicks of two hit the same, though a message appears between them or the page leads on', async () => {
     await openExample(page);
     await reader(page).press('Результаты — Пони, тест 1.1');
-    for (const [pair, height] of [720, 1000].entries()) {
+    const hands = [doubleClick, clickSlowlyTwice].flatMap((clickTwice) => [720, 1000].map((height) => [clickTwice, height]));
+    for (const [pair, [clickTwice, height]] of hands.entries()) {
         await page.setViewport({ width: 1280, height });
         const button = await page.waitForSelector(`tr:nth-child(${pair + 1}) button`);
         await button.evaluate((button) => button.scrollIntoView({ block: 'center' }));
-        await doubleClick(button);
+        await clickTwice(button);
         await page.waitForSelector('[name^="mark:"]:focus');
         const first = await focused();
 
@@ -30,7 +47,7 @@ test('both clicks of two hit the same, though a message appears between them or 
         const marks = await page.$$(`${form} td:nth-child(3) input`); // of the first judge
         const places = await Promise.all(marks.map((mark) => mark.boundingBox()));
         const lowest = marks[places.findLastIndex((place) => place.y + place.height < height)]; // where the message floats
-        await doubleClick(lowest);
+        await clickTwice(lowest);
         const [name, isSeen] = await lowest.evaluate((mark) => {
             const { x, bottom } = mark.getBoundingClientRect();
             return [mark.name, document.elementFromPoint(x + 9, bottom - 9) === mark];
@@ -38,10 +55,19 @@ test('both clicks of two hit the same, though a message appears between them or 
         assert(isSeen);
         await page.keyboard.type('9');
         assert.deepEqual(await typedMarks(), [[first, '75'], [name, '9']]);
+        await clickTwice(lowest);
+        await page.keyboard.type('8');
+        assert.deepEqual(await typedMarks(), [[first, '75'], [name, '8']]);
+
+        const box = await page.$(`${form} [name="transferred"]`);
+        await box.evaluate((box) => box.scrollIntoView({ block: 'center' }));
+        await slipOff(box);
+        await clickTwice(box);
+        assert(await box.evaluate((box) => box.checked));
 
         const save = await page.$(`${form} [name="draft"]`);
         await save.evaluate((button) => button.scrollIntoView({ block: 'center' }));
-        await doubleClick(save);
+        await clickTwice(save);
         assert.equal(await focused(), first);
     }
 });
@@ -59,6 +85,15 @@ test('a selected value that is dragged stays in its field, and is replaced by wh
     await page.mouse.up();
     await page.keyboard.type('9');
     assert.deepEqual(await page.evaluate((...marks) => marks.map(({ value }) => value), from, to), ['9', '']);
+});
+
+test('whoever misses a button by a little hits it with the next click', async () => {
+    const button = await page.$('tr:nth-child(5) button');
+    await button.evaluate((button) => button.scrollIntoView({ block: 'center' }));
+    const { x, y } = await button.boundingBox();
+    await page.mouse.click(x - 3, y + 9);
+    await page.mouse.click(x + 9, y + 9);
+    assert.equal(await page.$eval(`${form} h3`, ({ innerText }) => innerText), await button.evaluate(({ innerText }) => innerText));
 });
 
 // Presses where something was, whatever is there by now.

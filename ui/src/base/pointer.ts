@@ -1,6 +1,8 @@
 // The page stands still under the pointer. What moves there takes a click that was meant for something else, and then what
 // is typed.
 
+import { controls, findControl, findRepeated } from './presses';
+
 let held: Element | null = null; // what is under the pointer and can be pressed
 let place = { top: 0, scrolled: 0 }; // where it is in the window, and how far the page is scrolled
 
@@ -21,18 +23,24 @@ function keepPlace() {
     hold(held);
 }
 
-let pressed: EventTarget | null = null; // by the first of several quick clicks
-let isAstray = false; // the next one has hit something else, to which the first one has led
+let changed: EventTarget | null = null; // by the first of several clicks of one hand, which may also have missed
+let isAstray = false; // a further one has hit something else, to which the first one has led
 
+// A further click presses a button again, but changes no box back, and selects a number, so that what is typed replaces it. Astray it does
+// nothing.
 function keepToPressed(event: MouseEvent) {
-    if (event.type === 'mousedown') {
-        if (event.detail === 1) pressed = event.target;
-        isAstray = event.target !== pressed;
+    const repeated = findRepeated();
+    if (!repeated) changed = null;
+    if (!repeated || event.detail === 0) return; // a click by key has no count
+    if (event.type === 'mousedown') isAstray = findControl(event.target as Element) !== repeated;
+    if (isAstray || (repeated === changed && repeated.matches('[type="checkbox"]'))) {
+        event.preventDefault();
+        event.stopPropagation();
     }
-    if (!isAstray || event.detail === 0) return; // a click by key has no count
-    event.preventDefault();
-    event.stopPropagation();
-    if (pressed instanceof HTMLInputElement && pressed === document.activeElement) pressed.select();
+    if (!(repeated instanceof HTMLInputElement) || repeated !== document.activeElement) return;
+    const { inputMode, selectionStart, selectionEnd } = repeated;
+    const isPlaced = event.type === 'click' && selectionStart === selectionEnd; // not drawn over a part of the text
+    if (isAstray || (inputMode && isPlaced)) repeated.select();
 }
 
 export function watchPointer() {
@@ -44,8 +52,8 @@ export function watchPointer() {
     });
     document.addEventListener('mousemove', (event) => isDragged && event.preventDefault());
     document.addEventListener('mouseup', () => (isDragged = false));
+    document.addEventListener('change', ({ target }) => (changed = target), true);
     for (const event of ['mousedown', 'click'] as const) document.addEventListener(event, keepToPressed, true);
-    const controls = 'a, button, input, label, select, summary, textarea';
     const holdTarget = ({ target }: Event) => hold(target instanceof Element ? target.closest(controls) : null);
     document.addEventListener('mousedown', holdTarget, true);
     document.addEventListener('pointermove', holdTarget); // unlike the other events, not where the page moves below it

@@ -4,6 +4,7 @@ import type { KeyboardEvent } from 'react';
 
 export interface Press {
     key?: string; // or it was one of the mouse
+    on?: Element; // what that has hit
     number: number; // counts them
 }
 
@@ -24,18 +25,45 @@ export async function answerLater<T>(awaited: Promise<T>): Promise<T> {
     }
 }
 
+export const controls = 'a, button, input, label, select, summary, textarea';
+
+// What a click on an element is for.
+export function findControl(element: Element): Element {
+    const control = element.closest(controls);
+    return (control instanceof HTMLLabelElement && control.control) || control || element;
+}
+
+let first: MouseEvent | undefined; // of the clicks of one hand, unless the wheel was turned since
+let repeated: Element | undefined;
+export const findRepeated = () => repeated; // what the first click has hit, if the current one is a further one
+
+// Many people click twice where they mean it once, some slowly and with an unsteady hand. The second click is one of its own only if it
+// hits something else, and what the first one has hit is still in its place.
+function repeatsFirst({ detail, target, timeStamp, clientX, clientY }: MouseEvent): boolean {
+    if (!first || !last.on) return false;
+    const isNear =
+        timeStamp - first.timeStamp < 1000 && Math.hypot(clientX - first.clientX, clientY - first.clientY) <= 15;
+    if (detail < 2 && !isNear) return false;
+    const there = document.elementFromPoint(first.clientX, first.clientY);
+    return findControl(target as Element) === last.on || (there !== null && findControl(there) !== last.on);
+}
+
 const modifiers = ['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock', 'NumLock', '\0']; // the last one switches the layout
 
-// A held key, one that only changes the next and the second of two quick clicks are no presses of their own.
+// A held key, one that only changes the next and a further click of the same hand are no presses of their own.
 export function watchPresses() {
     const watch = <Name extends keyof DocumentEventMap>(name: Name, hear: (event: DocumentEventMap[Name]) => void) =>
         document.addEventListener(name, hear, true);
     watch('keydown', ({ key, repeat }) => {
         if (!repeat && !modifiers.includes(key)) last = { key, number: last.number + 1 };
     });
-    watch('mousedown', ({ detail }) => {
-        if (detail < 2) last = { number: last.number + 1 };
+    watch('mousedown', (event) => {
+        repeated = repeatsFirst(event) ? last.on : undefined;
+        if (repeated) return;
+        last = { on: findControl(event.target as Element), number: last.number + 1 };
+        first = event;
     });
+    watch('wheel', () => (first = undefined));
     // An earlier press may have been answered between the parts of this one.
     for (const name of ['keydown', 'mousedown', 'click', 'change'] as const) watch(name, () => (answered = last));
 }

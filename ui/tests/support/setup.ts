@@ -19,6 +19,7 @@ configure({
 });
 
 // What the test's document lacks of a browser.
+document.elementFromPoint = () => null;
 window.scrollTo = window.scrollBy = () => undefined;
 Element.prototype.scrollIntoView = () => undefined;
 Blob.prototype.arrayBuffer = function () {
