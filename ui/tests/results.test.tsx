@@ -552,6 +552,12 @@ test('whoever holds Enter has pressed it once, and every other key repeats', asy
     screen.getByRole('button', { name: /^Сохранить подтверждённый/ }).focus();
     await user.keyboard('{Enter>9/}');
     expect([focused(), saved.length]).toEqual(['Семёнова Анна · Алмаз', 1]);
+
+    await user.keyboard('{Enter}');
+    await enter('8', confirmByMouse);
+    await user.keyboard('{Enter>3/}'); // to read it once more
+    expect([focused(), saved.length]).toEqual(['mark:H:1', 2]);
+    expect(screen.queryByText(/^Ввод остановлен/)).toBeNull();
 });
 
 test.each([
@@ -610,6 +616,31 @@ test('a digit or a letter that meets no field stops the keys until somebody has 
     screen.getByText(stop);
     rerender(<Editor id="dressage" mode="handoff" />); // where nothing is entered any more
     expect(screen.queryByText(stop)).toBeNull();
+});
+
+test('whoever clicks and types on by habit is stopped where that would decide something', async () => {
+    const { saved } = startResults(dressage);
+    render(<Editor id="dressage" />);
+    const stop = /^Ввод остановлен/;
+    await press('Орлов Пётр · Буран');
+    await enter('75', confirmByMouse);
+    await findProblem();
+    await user.keyboard('{Enter}8'); // for the next pair
+    screen.getByText(stop);
+    expect([focused(), field('Оценка H, 1 · Шаг').value, saved.length]).toEqual(['mark:H:1', '75', 0]);
+
+    const decision = field('Решение по выступлению');
+    await user.selectOptions(decision, 'score');
+    expect(screen.queryByText(stop)).toBeNull();
+    await user.keyboard('С'); // begins the operator's name, and «Снятие»
+    screen.getByText(stop);
+    expect(decision.value).toBe('score');
+
+    await user.type(field('Имя оператора'), 'а');
+    expect(screen.queryByText(stop)).toBeNull();
+    await press('Сохранить подтверждённый протокол и рассчитать');
+    await user.keyboard('7{Enter}');
+    expect([focused(), screen.queryByText(stop)]).toEqual(['mark:H:2', null]);
 });
 
 test('a draft counts as saved again once what was refused is taken back', async () => {

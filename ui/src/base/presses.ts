@@ -5,6 +5,7 @@ import type { KeyboardEvent } from 'react';
 export interface Press {
     key?: string; // or it was one of the mouse
     on?: Element; // what that has hit
+    after?: Element; // what the mouse had hit just before this key
     number: number; // counts them
 }
 
@@ -55,7 +56,7 @@ export function watchPresses() {
     const watch = <Name extends keyof DocumentEventMap>(name: Name, hear: (event: DocumentEventMap[Name]) => void) =>
         document.addEventListener(name, hear, true);
     watch('keydown', ({ key, repeat }) => {
-        if (!repeat && !modifiers.includes(key)) last = { key, number: last.number + 1 };
+        if (!repeat && !modifiers.includes(key)) last = { key, after: last.on, number: last.number + 1 };
     });
     watch('mousedown', (event) => {
         repeated = repeatsFirst(event) ? last.on : undefined;

@@ -1,4 +1,5 @@
 import { useEffect, useState, type RefObject } from 'react';
+import { currentPress } from '../base/presses';
 
 const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
 
@@ -25,6 +26,12 @@ export function useLostDigits(section: RefObject<HTMLElement | null>, readOnly: 
             // A letter chooses from a list, and people type 0 there for "no".
             const isLost = isChosen ? /^[1-9]$/.test(key) && !isBeside : isDigit || isLetter;
             if (isLost && !target.matches(textFields)) rest(true);
+            // Habit misleads whoever has just clicked: Enter for the next pair, though this protocol was refused, or the operator's name,
+            // which would change what he has chosen from the list.
+            const { after } = currentPress();
+            const isRefused = after?.matches('[name="paper"]') && key === 'Enter' && target.matches('input, select');
+            const isName = isLetter && isChosen && target === after && (target as HTMLSelectElement).value !== '';
+            if ((isRefused || isName) && !isBeside && !event.repeat) rest(true);
             if (key === 'Escape') rest(false); // which leads back to the list, as always
             if (!rests && !(isDigit && isChosen && section.current!.contains(target))) return;
             event.preventDefault();
