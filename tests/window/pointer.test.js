@@ -55,6 +55,7 @@ test('both clicks of two hit the same, though a message appears between them or 
         assert(isSeen);
         await page.keyboard.type('9');
         assert.deepEqual(await typedMarks(), [[first, '75'], [name, '9']]);
+        await lowest.evaluate((mark) => mark.select());
         await clickTwice(lowest);
         await page.keyboard.type('8');
         assert.deepEqual(await typedMarks(), [[first, '75'], [name, '8']]);

@@ -26,8 +26,8 @@ function keepPlace() {
 let changed: EventTarget | null = null; // by the first of several clicks of one hand, which may also have missed
 let isAstray = false; // a further one has hit something else, to which the first one has led
 
-// A further click presses a button again, but changes no box back, and selects a number, so that what is typed replaces it. Astray it does
-// nothing.
+// A further click presses a button again, but changes no box back, and selects a number whole, so that what is typed replaces it. Astray it
+// does nothing.
 function keepToPressed(event: MouseEvent) {
     const repeated = findRepeated();
     if (!repeated) changed = null;
@@ -36,11 +36,11 @@ function keepToPressed(event: MouseEvent) {
     if (isAstray || (repeated === changed && repeated.matches('[type="checkbox"]'))) {
         event.preventDefault();
         event.stopPropagation();
+        if (repeated instanceof HTMLInputElement && repeated === document.activeElement) repeated.select();
+    } else if (repeated instanceof HTMLInputElement && repeated.inputMode) {
+        if (event.type === 'click') repeated.select();
+        else repeated.setSelectionRange(0, 0); // or the engine puts the cursor there after the click
     }
-    if (!(repeated instanceof HTMLInputElement) || repeated !== document.activeElement) return;
-    const { inputMode, selectionStart, selectionEnd } = repeated;
-    const isPlaced = event.type === 'click' && selectionStart === selectionEnd; // not drawn over a part of the text
-    if (isAstray || (inputMode && isPlaced)) repeated.select();
 }
 
 export function watchPointer() {
