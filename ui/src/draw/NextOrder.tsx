@@ -93,7 +93,7 @@ export function NextOrder(props: Props) {
     const shownPreview = isOutdated || overtakenBy ? null : preview;
     useUnsaved(
         !unsaved && shownPreview !== null && 'Порядок стартов из предпросмотра не сохранён.',
-        `Не сохранён порядок стартов программы «${program.name}».`,
+        `Не сохранён порядок стартов программы «${program.name}».`, // beside the preview of a document, that one would seem meant
     );
     const movesTimes = latest.current !== null && rows.length > 0 && !haveSameTimes(texts, latestTexts);
     const undoes = manual !== null && manual.follows !== latestStarts.join() && findNews(manual.since) !== undefined;
