@@ -88,6 +88,16 @@ test('a selected value that is dragged stays in its field, and is replaced by wh
     assert.deepEqual(await page.evaluate((...marks) => marks.map(({ value }) => value), from, to), ['9', '']);
 });
 
+test('what is pasted replaces a number that was clicked twice', async () => {
+    await page.evaluate(() => addEventListener('contextmenu', (event) => event.preventDefault())); // it would wait for its user
+    const mark = await page.$(`${form} [name^="mark:"]`);
+    await mark.evaluate((mark) => mark.scrollIntoView({ block: 'center' }));
+    await doubleClick(mark);
+    await mark.click({ button: 'right' });
+    await page.keyboard.sendCharacter('6');
+    assert.equal(await mark.evaluate(({ value }) => value), '6');
+});
+
 test('whoever misses a button by a little hits it with the next click', async () => {
     const button = await page.$('tr:nth-child(5) button');
     await button.evaluate((button) => button.scrollIntoView({ block: 'center' }));
@@ -95,6 +105,31 @@ test('whoever misses a button by a little hits it with the next click', async ()
     await page.mouse.click(x - 3, y + 9);
     await page.mouse.click(x + 9, y + 9);
     assert.equal(await page.$eval(`${form} h3`, ({ innerText }) => innerText), await button.evaluate(({ innerText }) => innerText));
+});
+
+test('a slow click on a field that has come under the pointer changes no value, nor does what is typed then', async () => {
+    for (const mark of await page.$$(`${form} [name^="mark:"]`)) await mark.type('7');
+    for (const key of ['Enter', 'ArrowDown', 'Enter', '0', 'Enter', '0', 'Enter', 'A', 'Enter', ' ']) await page.keyboard.press(key);
+    const values = () => page.$$eval(`${form} [name]`, (fields) => fields.map(({ value }) => value));
+    const typed = await values();
+
+    const [button, errors] = [await page.$('tr:nth-child(5) button'), await page.$(`${form} [name="technicalErrors"]`)];
+    await button.evaluate((button) => button.scrollIntoView({ block: 'center' }));
+    const { y } = await button.boundingBox();
+    const { x } = await errors.boundingBox();
+    await page.mouse.click(x + 9, y + 9);
+    await page.waitForSelector('[name^="mark:"]:focus');
+    await errors.evaluate((errors, y) => scrollBy(0, errors.getBoundingClientRect().top - y), y);
+    await page.mouse.click(x + 9, y + 9);
+    // News on the page give the focus back to what has lost it.
+    await page.evaluate(async () => {
+        document.body.append('');
+        for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+    });
+    await page.keyboard.press('Tab');
+    await page.keyboard.type('4');
+    assert.deepEqual(await values(), typed);
+    await reader(page).shows('Ввод остановлен');
 });
 
 // Presses where something was, whatever is there by now.

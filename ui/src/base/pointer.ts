@@ -26,15 +26,37 @@ function keepPlace() {
 let changed: EventTarget | null = null; // by the first of several clicks of one hand, which may also have missed
 let isAstray = false; // a further one has hit something else, to which the first one has led
 
+const fields = 'input:not([type="checkbox"], [type="radio"]), select, textarea';
+let isLost = false; // the focus, to a slow click astray
+
+// A slow click astray on a field may have been meant for it, or be the second of two: nobody can tell. So what is typed next replaces
+// no value, neither there nor in the field that has the focus, which loses it. Answers whether it did.
+function leaveField({ detail, target }: MouseEvent): boolean {
+    const focused = document.activeElement as HTMLInputElement;
+    const hit = findControl(target as Element);
+    if (detail !== 1 || hit === focused || !hit.matches(fields) || !focused.matches(fields) || !focused.value)
+        return false;
+    focused.blur();
+    isLost = true;
+    return true;
+}
+
+// Nor does the Tab key lead on from either of them, until the user has looked, and clicks or presses Escape.
+function keepLost(event: KeyboardEvent) {
+    if (event.key === 'Escape') isLost = false;
+    if (isLost && event.key === 'Tab' && document.activeElement === document.body) event.preventDefault();
+}
+
 // A further click presses a button again, but changes no box back, and selects a number whole, so that what is typed replaces it. Astray it
 // does nothing.
 function keepToPressed(event: MouseEvent) {
     const repeated = findRepeated();
-    if (!repeated) changed = null;
+    if (!repeated) [changed, isLost] = [null, false];
     if (!repeated || event.detail === 0) return; // a click by key has no count
     if (event.type === 'mousedown') isAstray = findControl(event.target as Element) !== repeated;
     if (isAstray || (repeated === changed && repeated.matches('[type="checkbox"]'))) {
         event.preventDefault();
+        if (leaveField(event)) return; // the page hears of the click, and gives the focus to nothing else
         event.stopPropagation();
         if (repeated instanceof HTMLInputElement && repeated === document.activeElement) repeated.select();
     } else if (repeated instanceof HTMLInputElement && repeated.inputMode) {
@@ -57,6 +79,7 @@ export function watchPointer() {
     const holdTarget = ({ target }: Event) => hold(target instanceof Element ? target.closest(controls) : null);
     document.addEventListener('mousedown', holdTarget, true);
     document.addEventListener('pointermove', holdTarget); // unlike the other events, not where the page moves below it
+    document.addEventListener('keydown', keepLost, true);
     document.addEventListener('keydown', letGo, true); // now the engine keeps the field that has the focus in its place
     window.addEventListener('resize', letGo);
     window.addEventListener('scroll', () => (window.scrollY === place.scrolled ? hold(held) : letGo()), true);

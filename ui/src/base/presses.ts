@@ -39,9 +39,9 @@ let repeated: Element | undefined;
 export const findRepeated = () => repeated; // what the first click has hit, if the current one is a further one
 
 // Many people click twice where they mean it once, some slowly and with an unsteady hand. The second click is one of its own only if it
-// hits something else, and what the first one has hit is still in its place.
-function repeatsFirst({ detail, target, timeStamp, clientX, clientY }: MouseEvent): boolean {
-    if (!first || !last.on) return false;
+// hits something else, and what the first one has hit is still in its place. Another button of the mouse is never the second click.
+function repeatsFirst({ button, detail, target, timeStamp, clientX, clientY }: MouseEvent): boolean {
+    if (button !== 0 || !first || !last.on) return false;
     const isNear =
         timeStamp - first.timeStamp < 1000 && Math.hypot(clientX - first.clientX, clientY - first.clientY) <= 15;
     if (detail < 2 && !isNear) return false;

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { takeFocus } from '../base/focus';
 import { useBusy } from '../client/busy';
@@ -124,6 +124,11 @@ function PlaceInput({ place, last, onMove, ...input }: PlaceProps) {
         takeFocus(event.currentTarget);
     }
 
+    // The engine would put the cursor into a selected value, and only after the click.
+    const keepSelected = (event: MouseEvent) => {
+        if (event.button === 0 && event.currentTarget === document.activeElement) event.preventDefault();
+    };
+
     return (
         <input
             {...input}
@@ -133,6 +138,7 @@ function PlaceInput({ place, last, onMove, ...input }: PlaceProps) {
             maxLength={4}
             value={typed ?? place}
             onChange={(event) => setTyped(event.target.value.replace(/\D/g, ''))}
+            onMouseDown={keepSelected}
             onClick={(event) => event.currentTarget.select()}
             onKeyDown={takeByEnter}
         />
