@@ -140,7 +140,7 @@ export function CoordinatorFields(props: Props) {
                             />
                         </label>
                         <p className="muted" id={hintId}>
-                            IPv4-адрес указан в свойствах подключения Windows.
+                            IPv4-адрес указан в свойствах подключения.
                         </p>
                         {mayStart && !changes && (
                             <button disabled={address === '' || startDisabled}>Запустить координатор</button>

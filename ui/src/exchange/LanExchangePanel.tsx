@@ -97,7 +97,7 @@ export function LanExchangePanel({ kind, lan, timezone }: Props) {
                     </label>
                     {mode === 'host' && (
                         <p className="muted" id={hintId}>
-                            IPv4-адрес указан в свойствах подключения Windows.
+                            IPv4-адрес указан в свойствах подключения.
                         </p>
                     )}
                     <button disabled={disabled || address.trim() === ''}>
