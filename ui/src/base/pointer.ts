@@ -1,7 +1,7 @@
 // The page stands still under the pointer. What moves there takes a click that was meant for something else, and then what
 // is typed.
 
-import { controls, findControl, findRepeated } from './presses';
+import { controls, findControl, findRepeated, textFields } from './presses';
 
 let held: Element | null = null; // what is under the pointer and can be pressed
 let place = { top: 0, scrolled: 0 }; // where it is in the window, and how far the page is scrolled
@@ -26,7 +26,7 @@ function keepPlace() {
 let changed: EventTarget | null = null; // by the first of several clicks of one hand, which may also have missed
 let isAstray = false; // a further one has hit something else, to which the first one has led
 
-const fields = 'input:not([type="checkbox"], [type="radio"]), select, textarea';
+const fields = `${textFields}, select`; // what is typed changes their values
 let isLost = false; // the focus, to a slow click astray
 
 // A slow click astray on a field may have been meant for it, or be the second of two: nobody can tell. So what is typed next replaces

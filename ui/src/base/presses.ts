@@ -27,6 +27,7 @@ export async function answerLater<T>(awaited: Promise<T>): Promise<T> {
 }
 
 export const controls = 'a, button, input, label, select, summary, textarea';
+export const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
 
 // What a click on an element is for.
 export function findControl(element: Element): Element {

@@ -1,7 +1,5 @@
 import { useEffect, useState, type RefObject } from 'react';
-import { currentPress } from '../base/presses';
-
-const textFields = 'textarea, input:not([type="checkbox"], [type="radio"], [type="file"])';
+import { currentPress, textFields } from '../base/presses';
 
 // Protocols are typed from paper, without a look at the page. A digit where none can be entered says that its typist is not where
 // he believes to be, and his next keys would open another pair or confirm something there. So does a letter, since a rider who retired
